@@ -43,9 +43,9 @@ const STRANGER_LIMITS: readonly Limit[] = [
  */
 const UNIT_LIMITS: readonly Limit[] = [{ minutes: A_YEAR, most: 10 }]
 /**
- * The limit after which a phone of the crew takes only the PINs that were right there before. Whoever has one PIN would
- * find that of a workmate within a week, and this way nobody is kept off their own phone. A joiner types theirs at every
- * label, and in a year slips more often than this.
+ * The limit after which a phone of the crew takes only the PINs that were right there before. Without it, whoever has one
+ * PIN would find that of a workmate within a week. Their own goes on working. Only a month counts: a joiner types theirs
+ * at every label, and slips more often than this in a year.
  */
 const NEW_PIN_LIMITS: readonly Limit[] = [{ minutes: A_MONTH, most: 100 }]
 

@@ -40,7 +40,7 @@ async function floorOf({ backend }: SignedInCall, { unit_id, thing }: Label, cop
     ),
   )
   const done = Object.fromEntries(rows.flatMap(({ action, count }) => (action ? [[action, count]] : [])))
-  return { parts: Math.max(0, ...rows.map(({ count }) => count)), done }
+  return { parts: rows.find(({ action }) => action === null)?.count ?? 0, done }
 }
 
 /** Anything that is recorded on a stage shows that somebody is working on it. */
@@ -132,12 +132,12 @@ const scan = forSignedIn('POST /api/q/:token', async (call) => {
   if (stage) await noteWork(call, label, { stage })
   const floor = part || cabinet ? await floorOf(call, label, copiesOf(unit?.qty)) : null
   const changed = await moveByScan(call, label, action, actor)
-  const warnings = [isAtStation && part?.superseded && EARLIER_RELEASE, changed.stage_hold].filter(Boolean)
+  const warnings = [isAtStation && part?.superseded && EARLIER_RELEASE, changed.stage_hold].filter(Boolean).join(' ')
   return {
     context: { ...context, floor },
     ...(floor && floor.done[action] === floor.parts && { step: { state: 'done' } }),
     ...changed,
-    ...(warnings.length > 0 && { stage_hold: warnings.join(' ') }),
+    ...(warnings && { stage_hold: warnings }),
   }
 })
 
