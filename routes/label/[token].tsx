@@ -3,6 +3,7 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import { type LabelProof, labelsApi } from '@/client/labels-api'
 import { takePhoto } from '@/client/photos'
 import { askForText, showAlert } from '@/client/platform/dialogs'
+import { wasSavedBefore } from '@/client/requests/save-id'
 import { useForm } from '@/components/forms/use-form'
 import { Button, Card, Eyebrow, Header, LINE_TO_COME, Loaded, Notice, PullToRefresh, Screen } from '@/components/ui'
 import { AboveKeyboard } from '@/components/ui/above-keyboard'
@@ -104,7 +105,10 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
     })
 
   const sendPhoto = async ({ id, stageId, checkId, photo }: StagePhotoToSend) => {
-    await labelsApi.photo(token, stageId, photo, { checkId, proof, saveId: id })
+    await labelsApi.photo(token, stageId, photo, { checkId, proof, saveId: id }).catch((failure) => {
+      // Only the PIN can be another one than at the first try: the photo is there.
+      if (!wasSavedBefore(failure)) throw failure
+    })
     photos.remove(id)
     return 'Photo added to the stage.'
   }

@@ -103,6 +103,29 @@ test('a unit is worked on at its label; what finds no signal waits, and the labe
   await screen.findByRole('button', { name: 'Start' })
 })
 
+test("a stage's photo whose answer was lost goes by another PIN too", async () => {
+  const firm = currentFirm()
+  const unit = await addUnit({ production_status: 'finishing' })
+  await firm.add('joinery_unit_stages', { unit_id: unit.id, stage: 'finishing', seq: 1, state: 'in_progress' })
+  for (const [name, pin] of Object.entries({ Grace: '1623', Ben: '4410' })) {
+    const { id } = await firm.add('crew_members', { name, is_active: true })
+    const setPin = "update crew_members set pin = extensions.crypt($2, extensions.gen_salt('bf', 4)) where id = $1"
+    await firm.backend.asService((sql) => sql.query(setPin, [id, pin]))
+  }
+  await addLabel({ unit_id: unit.id })
+  await openApp(`/label/${TOKEN}`, { as: 'crew' })
+
+  fireEvent.change(await screen.findByLabelText('Your crew PIN'), { target: { value: '1623' } })
+  loseAnswer(/\/photo$/)
+  press('Add photo')
+  await screen.findByText("A photo of Finishing didn't upload.")
+  fireEvent.change(screen.getByLabelText('Your crew PIN'), { target: { value: '4410' } })
+  press('Send again')
+  await screen.findByText('Photo added to the stage.')
+  await screen.findByText('1 photo on this stage')
+  expect(screen.queryByText("A photo of Finishing didn't upload.")).toBeNull()
+})
+
 test("a crate's receiver signs once, also when the delivery has to be sent again", async () => {
   vi.spyOn(viewCapture, 'captureView').mockResolvedValue('blob:signature')
   const firm = currentFirm()
