@@ -7,29 +7,20 @@ import { today } from '@/client/today'
  * that takes seconds, in which the answers for Today can come too.
  */
 
-/** On a fast connection the app is there by then. It draws first, and then asks for itself. */
-const APP_MAY_TAKE_MS = 100
-
-let isAppHere = false
-document.addEventListener('DOMContentLoaded', () => {
-  isAppHere = true
-})
+/** A start that has taken this long is one on a slow connection. On a fast one the app draws first, and then asks. */
+const SLOW_START_MS = 1_000
 
 const asked = new Map<() => Promise<unknown>, Promise<unknown>>()
 let askedFor: string | null = null
 
-function askFor(userId: string): void {
-  if (isAppHere || location.pathname !== '/home') return
+letInAhead.then((userId) => {
+  if (!userId || performance.now() < SLOW_START_MS || location.pathname !== '/home') return
   askedFor = userId
   for (const load of Object.values(today)) {
     const answer = load()
     answer.catch(() => undefined) // whoever takes it asks again
     asked.set(load, answer)
   }
-}
-
-letInAhead.then((userId) => {
-  if (userId) setTimeout(() => askFor(userId), APP_MAY_TAKE_MS)
 })
 
 /** Loads with the answer that was asked for ahead: the first time only, and never with another person's. */
