@@ -20,22 +20,28 @@ import { launchChromium, newPage } from '@/tests/browser/browser'
  * ours, and what counts is how many times longer ours takes: no more than 3 times, and the rows a second after the words.
  */
 
-const ROUNDS = 5
-
 /** A new browser window is busy with pages of its own for this many milliseconds. */
 const SETTLING = 2_500
 
 interface Speed {
   name: string
+  /** A few milliseconds more or less count for much at full speed, so it takes more rounds until they even out. */
+  rounds: number
   /** The processor is slowed down this many times. */
   processor: number
   network: { latency: number; downloadThroughput: number; uploadThroughput: number }
 }
 
 const SPEEDS: readonly Speed[] = [
-  { name: 'full speed', processor: 1, network: { latency: 0, downloadThroughput: -1, uploadThroughput: -1 } },
+  {
+    name: 'full speed',
+    rounds: 21,
+    processor: 1,
+    network: { latency: 0, downloadThroughput: -1, uploadThroughput: -1 },
+  },
   {
     name: 'slow 4G, slow phone',
+    rounds: 5,
     processor: 4,
     network: { latency: 562, downloadThroughput: 180_000, uploadThroughput: 84_000 },
   },
@@ -173,7 +179,7 @@ async function main(): Promise<void> {
       const blanks: Opened[] = []
       const ours: Opened[] = []
       // The first round packs the files and fills the server's caches.
-      for (let round = 0; round <= ROUNDS; round++) {
+      for (let round = 0; round <= speed.rounds; round++) {
         const pair = [await openBlank(speed), await openOurs(speed)] as const
         if (round === 0) continue
         blanks.push(pair[0])
