@@ -449,9 +449,9 @@ describe('what is used up without a check is named, the worst first', () => {
     ],
     [
       'a lintel with one truss in its middle',
-      box(9000, 9000, { openings: doors('N', 820, 1200) }),
-      {},
-      'Lintels are checked for an … N-1 opening 1 (123%)',
+      box(9000, 9000, { openings: doors('N', 900, 1200) }),
+      { material: 'steel', roof: { cladding: 'tile' } },
+      'Lintels are checked for an … N-1 opening 1 (119%)',
     ],
     [
       'a thin lintel that the wind bends sideways',
@@ -513,8 +513,8 @@ describe('what is used up without a check is named, the worst first', () => {
     ])
   })
 
-  test('nothing, in a plain house', () => {
-    const rooms = box(10000, 7000, { openings: doors('N', 900, 1500) })
+  test('nothing, in a plain house with a truss over the middle of its door', () => {
+    const rooms = box(9000, 9000, { openings: doors('N', 820, 1200) })
     const { warnings } = designHouseFrame(rooms, { material: 'timber', site: { windClass: 'N2' } })
     expect(designGapsIn(warnings)).toEqual([])
   })

@@ -20,6 +20,9 @@ export function framedLintel(
   return lintel ? sectionFor(lintel.material, [lintel.h, lintel.d], sections) : null
 }
 
+/** Top plates run on past the studs beside an opening. They bend about half as much as if they ended there. */
+const RUNNING_ON = 2
+
 /** How much of a lintel is used. The top plates bend with it, and take their part. */
 export function lintelUse(
   { limits, spec }: Pick<DesignPass, 'limits' | 'spec'>,
@@ -31,6 +34,6 @@ export function lintelUse(
   const plates = parts
     .filter(({ role, label }) => role === 'plate' && label.startsWith('Top plate'))
     .map(({ material, h, d }) => sectionFor(material, [h, d], spec.sections))
-  const help = sum(plates.map((plate) => (plate.E * weak(plate).I) / (lintel.E * lintel.Ix)))
+  const help = RUNNING_ON * sum(plates.map((plate) => (plate.E * weak(plate).I) / (lintel.E * lintel.Ix)))
   return checkBeam(lintel, width, load, limits).ratio / (1 + help)
 }

@@ -25,7 +25,7 @@ const wide: Opening = [1000, 3000]
 test.each<[string, FrameSpec['material'], Opening[], Opening[], string[]]>([
   ['on those of a lower one', 'timber', [wide], [wide], []],
   ['on a lintel and a stud that hold it', 'timber', [[1000, 900]], [[1500, 900]], []],
-  ['on a lintel', 'timber', [wide], [[3200, 1800]], ['G.N opening 1 (135%)']],
+  ['on a lintel', 'timber', [wide], [[3200, 1800]], ['G.N opening 1 (131%)']],
   ['on plates between two studs', 'timber', [[1200, 3000]], [], ['G.N at 4268 (175%)']],
   ['on a single stud', 'steel', [[1100, 3600]], [], ['G.N at 4766 (132%)']],
 ])('where the studs beside an upper window stand: %s', (_, material, upper, lower, tooWeak) => {
