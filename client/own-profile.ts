@@ -18,7 +18,7 @@ const SHARED_MS = 5_000
 let underWay: { userId: string; since: number; answer: ReturnType<typeof askOwnProfile> } | null = null
 
 /**
- * Reads the person's own row. At the start three ask for it within a few seconds, and one answer serves them all: a phone
+ * Reads the person's own row. At the start three ask for it within seconds, and one answer serves them all: a phone
  * sends only a few requests at once, and the others wait for a whole answer.
  */
 export function readOwnProfile(userId: string): ReturnType<typeof askOwnProfile> {
