@@ -32,3 +32,20 @@ $$;
 create trigger keep_lead_being_won before update of stage on leads
   for each row when (old.stage <> 'won' and new.stage <> 'won' and new.stage <> old.stage)
   execute function private.keep_lead_being_won();
+
+-- Nor does its quote go to another lead, when somebody began to merge the two just before: the job would be won without
+-- the quote in its sales record.
+--
+-- Refusal, by SQLSTATE: 55006 the lead is being won.
+create function private.keep_quote_of_lead_being_won() returns trigger
+language plpgsql set search_path = '' as $$
+begin
+  raise 'the client has accepted this quote, so its lead is being won' using errcode = '55006';
+end
+$$;
+create trigger keep_quote_of_lead_being_won before update of lead_id on lead_quote_versions
+  for each row when (
+    old.status = 'accepted' and 'lead' = any (old.acceptance_left)
+    and coalesce(old.kind, '') !~* '^\s*preliminary\s*$' and new.lead_id <> old.lead_id
+  )
+  execute function private.keep_quote_of_lead_being_won();

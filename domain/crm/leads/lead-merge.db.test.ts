@@ -201,6 +201,18 @@ describe('while leads are merged', () => {
       expect(await accept(db)).toMatchObject({ ok: true, notes: [] })
       await isWon()
     })
+
+    test('and stays with its lead when the merge has just begun', async () => {
+      const broken = await failingClient(firm, 'PATCH leads')
+      const admin = await overtakenClient(firm, 'PATCH lead_activities', () => accept(broken))
+      expect(await merge({ admin })).toMatchObject({
+        status: 500,
+        error: expect.stringMatching(/has accepted this quote/),
+      })
+      expect(await accept()).toMatchObject({ lead_won_now: true })
+      await isWon()
+      expect(await leadsIn('lead_quote_versions')).toEqual([duplicate.id])
+    })
   })
 
   test('a follow-up that somebody adds to the duplicate is the one of the lead that stays', async () => {

@@ -169,7 +169,8 @@ export async function applyLeadStageChange(
   if (written.error) return refuse(500, written.error.message)
   const [moved] = written.data
   if (!moved) {
-    // Somebody has moved it just now, and it is decided anew what there is to do.
+    // Somebody has moved it just now, and it is decided anew what there is to do. Whoever moves it elsewhere saw it in its
+    // old stage, and hears so when it was the client who won it.
     const again = isWin ? input : { ...input, old_stage: stages.old_stage }
     return (await hasMoved(db, lead)) ? applyLeadStageChange(context, again) : refuse(404, 'Lead not found')
   }
