@@ -5,11 +5,13 @@ import { haptics } from '@/client/platform/haptics'
 import { errorMessage } from '@/client/requests/api-error'
 import { usePaperPhoto } from '@/components/capture/use-paper-photo'
 import { useForm } from '@/components/forms/use-form'
+import { useSaveFault } from '@/components/forms/use-save-fault'
 import { useIsShown } from '@/components/ui/use-is-shown'
 import type { EntryValue } from '@/domain/documents/entry-form'
 import { ENTRY_KINDS } from '@/domain/documents/entry-kinds'
 import {
   blankEntry,
+  CAPTURE_ENTRY_TILE,
   type CaptureEntryKind,
   type EntryState,
   editEntry,
@@ -75,6 +77,10 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, onRecorded,
   /** What is wrong with the entry, or why it wasn't saved. */
   const [problems, setProblems] = useState<readonly string[]>([])
   const [result, setResult] = useState<SavedEntry | null>(null)
+  const tellFault = useSaveFault((sentence) => {
+    const refused = refusalProblems(sentence)
+    setProblems(refused.length > 0 ? refused : [sentence])
+  })
   const isBusy = stage === 'filing' || stage === 'reading' || isSaving
 
   const edit = (key: string, value: EntryValue) => {
@@ -98,9 +104,7 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, onRecorded,
       if (isShown()) haptics.success()
       setResult(saved)
     } catch (failure) {
-      const sentence = errorMessage(failure)
-      const refused = refusalProblems(sentence)
-      setProblems(refused.length > 0 ? refused : [sentence])
+      tellFault(`Couldn't record the ${CAPTURE_ENTRY_TILE[kind].noun}`, errorMessage(failure))
     }
     setSaving(false)
   }

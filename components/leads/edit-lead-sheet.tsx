@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import { crmApi, type TeamMember } from '@/client/crm-api'
+import { useSaveFault } from '@/components/forms/use-save-fault'
 import { Field, FilterPills, Rule } from '@/components/ui'
 import { type } from '@/components/ui/theme'
 import { type DetailsForm, detailsPayload, pipelineEditView } from '@/domain/crm/leads/lead-payloads'
@@ -15,7 +16,6 @@ import { savingMessage } from './connection-message'
 import { CustomFieldInput } from './custom-field-input'
 import { MoneyField } from './money-field'
 import { Sheet, SheetButton } from './sheet'
-import { useSaveFault } from './use-save-fault'
 
 export interface EditLeadSheetProps {
   visible: boolean
@@ -110,7 +110,7 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
   const { inputs, entry, change } = details
   const team = useTeam()
   const [fault, setFault] = useState<string | null>(null)
-  const tellFault = useSaveFault("Couldn't save the details", setFault)
+  const tellFault = useSaveFault(setFault)
 
   const save = async () => {
     const { errors: refusals, body } = detailsPayload(lead, fields, details.form)
@@ -122,7 +122,7 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
       await crmApi.updateFields(lead.id, body)
       onSaved()
     } catch (failure) {
-      tellFault(savingMessage(failure))
+      tellFault("Couldn't save the details", savingMessage(failure))
     } finally {
       setSaving(false)
     }

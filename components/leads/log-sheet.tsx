@@ -3,13 +3,13 @@ import { Text, type TextInput } from 'react-native'
 import { crmApi } from '@/client/crm-api'
 import { wasSavedBefore } from '@/client/requests/save-id'
 import { useForm } from '@/components/forms/use-form'
+import { useSaveFault } from '@/components/forms/use-save-fault'
 import { Field, FilterPills } from '@/components/ui'
 import { type } from '@/components/ui/theme'
 import { activityPayload, LOG_KINDS, type LogKind } from '@/domain/crm/leads/lead-payloads'
 import type { LeadView } from '@/domain/crm/leads/lead-view'
 import { savingMessage } from './connection-message'
 import { Sheet, SheetButton } from './sheet'
-import { useSaveFault } from './use-save-fault'
 
 export interface LogSheetProps {
   visible: boolean
@@ -35,7 +35,7 @@ function OpenLogSheet({ lead, initialKind = 'call', onClose, onLogged }: Omit<Lo
   const form = useForm(`log of lead ${lead.id}`, EMPTY)
   const [kind, setKind] = useState<LogKind>(initialKind)
   const [error, setError] = useState<string | null>(null)
-  const tellFault = useSaveFault("Couldn't log it", setError)
+  const tellFault = useSaveFault(setError)
   const input = useRef<TextInput>(null)
   useEffect(() => input.current?.focus(), [])
 
@@ -50,7 +50,7 @@ function OpenLogSheet({ lead, initialKind = 'call', onClose, onLogged }: Omit<Lo
     } catch (failure) {
       // No screen of the phone shows the timeline.
       const place = wasSavedBefore(failure) ? " It is on the lead's timeline, on the web." : ''
-      tellFault(savingMessage(failure) + place)
+      tellFault("Couldn't log it", savingMessage(failure) + place)
     }
   }
   return (

@@ -2,6 +2,7 @@ import { useRef, useState } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import { crmApi } from '@/client/crm-api'
 import { newSaveId } from '@/client/requests/save-id'
+import { useSaveFault } from '@/components/forms/use-save-fault'
 import { Field, FilterPills, Notice } from '@/components/ui'
 import { type } from '@/components/ui/theme'
 import {
@@ -21,7 +22,6 @@ import { savingMessage } from './connection-message'
 import { MoneyField } from './money-field'
 import { Sheet, SheetButton } from './sheet'
 import { StageRows } from './stage-rows'
-import { useSaveFault } from './use-save-fault'
 import { useWinPaper, type WinPaperStep } from './use-win-paper'
 import { WinPaper } from './win-paper'
 
@@ -86,7 +86,7 @@ function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveS
   const [notes, setNotes] = useState('')
   const [isMoving, setMoving] = useState(false)
   const [error, setError] = useState<string | null>(null)
-  const tellFault = useSaveFault("Couldn't move the lead", setError)
+  const tellFault = useSaveFault(setError)
   const wonValue = useWonValue(lead, pipeline, isMoving)
   const paper = useWinPaper(lead, pipeline, setError)
   const saveIdOf = useSaveIds()
@@ -102,7 +102,7 @@ function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveS
       const answer = await crmApi.moveStage(lead.id, asked, { saveId: saveIdOf(asked) })
       onMoved({ from: current, to, closedFollowUps: answer?.closed_follow_ups ?? 0 })
     } catch (failure) {
-      tellFault(savingMessage(failure))
+      tellFault("Couldn't move the lead", savingMessage(failure))
     } finally {
       setMoving(false)
     }
@@ -171,7 +171,7 @@ function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveS
       >
         <View role="group" aria-label="Why" style={styles.group}>
           <Text style={type.label}>why</Text>
-          <FilterPills options={LOST_REASON_OPTIONS} value={reason} onChange={setReason} />
+          <FilterPills options={LOST_REASON_OPTIONS} value={reason} onChange={(id) => !isMoving && setReason(id)} />
         </View>
         <Field
           label="Notes (optional)"

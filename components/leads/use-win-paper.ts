@@ -5,6 +5,7 @@ import { showAlert } from '@/client/platform/dialogs'
 import { newSaveId, stepOf } from '@/client/requests/save-id'
 import { photosToAdd } from '@/components/forms/added-photos'
 import { useForm } from '@/components/forms/use-form'
+import { useSaveFault } from '@/components/forms/use-save-fault'
 import type { LeadView } from '@/domain/crm/leads/lead-view'
 import { pipelineOptionsOf } from '@/domain/crm/pipelines/pipeline-options'
 import type { Pipeline } from '@/domain/crm/pipelines/pipeline-stages'
@@ -22,6 +23,7 @@ export type WinPaperStep = ReturnType<typeof useWinPaper>
 export function useWinPaper(lead: LeadView, pipeline: Pipeline | null, setError: (error: string | null) => void) {
   // The services go by the lead's own pipeline, and ask where it has none.
   const isAsked = !pipeline || lead.pipeline_id !== pipeline.id || pipelineOptionsOf(pipeline).win_paperwork !== 'off'
+  const tellFault = useSaveFault(setError)
   const [found, setFound] = useState<WinEvidenceAnswer | null>(null)
   const form = useForm(`signed paper of lead ${lead.id}`, NO_PAPER)
   const [taskSaveId] = useState(newSaveId)
@@ -47,7 +49,7 @@ export function useWinPaper(lead: LeadView, pipeline: Pipeline | null, setError:
         (now) => ({ ...now, photo: null }),
       )
     } catch (failure) {
-      return setError(savingMessage(failure))
+      return tellFault("Couldn't file the photo", savingMessage(failure))
     }
     await look()
   }
@@ -90,7 +92,7 @@ export function useWinPaper(lead: LeadView, pipeline: Pipeline | null, setError:
         const stays = `${lead.title} stays where it is until the signed contract is on file.`
         setFollowUp(`${stays} Follow-up added: ${task.title}.`)
       } catch (failure) {
-        setError(savingMessage(failure))
+        tellFault("Couldn't add the follow-up", savingMessage(failure))
       } finally {
         setAddingTask(false)
       }

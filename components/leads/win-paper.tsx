@@ -36,7 +36,7 @@ export function WinPaper({ paper, hasJob, disabled }: WinPaperProps) {
           <FilePaper paper={paper} hasJob={hasJob} disabled={disabled} />
         </>
       )}
-      {isMissing && isSkipping && <WithoutPaper {...paper} />}
+      {isMissing && isSkipping && <WithoutPaper paper={paper} disabled={disabled} />}
     </>
   )
 }
@@ -86,7 +86,7 @@ function FilePaper({ paper, hasJob, disabled }: WinPaperProps) {
   )
 }
 
-const WithoutPaper = ({ skipReason, setSkipReason }: WinPaperStep) => (
+const WithoutPaper = ({ paper, disabled }: Omit<WinPaperProps, 'hasJob'>) => (
   <>
     <Notice tone="amber">Win it without the signed contract? You can — but please get it on file.</Notice>
     {WIN_WITHOUT_PAPERWORK_WHY.map((reason) => (
@@ -98,8 +98,9 @@ const WithoutPaper = ({ skipReason, setSkipReason }: WinPaperStep) => (
     <Field
       label="Why not now? (optional)"
       placeholder="e.g. Signed on paper, copy to come"
-      value={skipReason}
-      onChangeText={setSkipReason}
+      editable={!disabled}
+      value={paper.skipReason}
+      onChangeText={paper.setSkipReason}
     />
   </>
 )

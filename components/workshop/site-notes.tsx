@@ -77,7 +77,7 @@ export const NoteForm = ({ form, sending, busy, onChange, onPhotos, onSend }: No
   <View>
     <SectionLabel>tell the workshop or the pm</SectionLabel>
     <Card style={styles.card}>
-      <FilterPills options={KINDS} value={form.kind} onChange={(kind) => onChange({ kind })} />
+      <FilterPills options={KINDS} value={form.kind} onChange={(kind) => !sending && onChange({ kind })} />
       <Field
         multiline
         placeholder={form.kind === 'question' ? 'Your question' : 'What happened'}

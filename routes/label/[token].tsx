@@ -47,7 +47,10 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
   const [view, setView] = useState<'install' | null>(null)
   const label = useLoad(() => labelsApi.read<LabelTag>(token, view, copy), [token, copy])
   const [pin, setPin] = useState('')
-  const { busy, result, tell, record, run, once } = useRecording(label.reload)
+  const { busy, result, tell, record, run, once } = useRecording(
+    label.data ? labelTitle(label.data.tag) : 'the label',
+    label.reload,
+  )
   const issue = useForm(`report on ${token}`, NO_ISSUE)
   const photos = useStagePhotos(token)
   const lastReason = useRef('')
@@ -182,7 +185,8 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
                     <StationButtons
                       key={tag.view}
                       actions={actions}
-                      busy={busy}
+                      // A report may be on its way since this label was open the last time.
+                      busy={issue.isSending ? 'scan:issue' : busy}
                       onScan={scan}
                       issue={issue.values.text}
                       onIssueChange={(text) => issue.change({ text })}

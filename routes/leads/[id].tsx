@@ -4,6 +4,7 @@ import { StyleSheet, View } from 'react-native'
 import { crmApi } from '@/client/crm-api'
 import { errorMessage } from '@/client/requests/api-error'
 import { newSaveId } from '@/client/requests/save-id'
+import { useSaveFault } from '@/components/forms/use-save-fault'
 import { EditLeadSheet } from '@/components/leads/edit-lead-sheet'
 import { FirstUseHint, isHintDue } from '@/components/leads/first-use-hint'
 import { Details, OwnFields, Reach, Standing } from '@/components/leads/lead-details'
@@ -55,6 +56,7 @@ function LeadDetail({ id }: { id?: string }) {
   // What is typed into a sheet is of the fields, and with the GST, that it was opened with.
   const [sheet, setSheet] = useState<{ name: SheetName; setup: PipelineSetup } | null>(null)
   const [toast, setToast] = useState<Told | null>(null)
+  const tellFault = useSaveFault((fault) => setToast({ text: `Couldn't undo: ${fault}` }))
 
   const finish = (told: Told) => {
     // On a slow connection that sheet may have been closed before, and another opened.
@@ -71,7 +73,7 @@ function LeadDetail({ id }: { id?: string }) {
       if (back.details) await crmApi.updateFields(before.id, back.details)
       setToast({ text: `Back in ${from.name}.` })
     } catch (failure) {
-      setToast({ text: `Couldn't undo: ${errorMessage(failure)}` })
+      tellFault("Couldn't undo", errorMessage(failure))
     }
     loaded.reload()
   }

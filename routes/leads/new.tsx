@@ -4,6 +4,7 @@ import { ScrollView, StyleSheet, Text, type TextInput, View } from 'react-native
 import { crmApi } from '@/client/crm-api'
 import { wasSavedBefore } from '@/client/requests/save-id'
 import { useForm } from '@/components/forms/use-form'
+import { useSaveFault } from '@/components/forms/use-save-fault'
 import { savingMessage } from '@/components/leads/connection-message'
 import { CustomFieldInput } from '@/components/leads/custom-field-input'
 import { EMPTY_LEAD, hasWords, placeOfNewLead, type QuickAddValues } from '@/components/leads/quick-add-model'
@@ -39,6 +40,7 @@ function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipel
   const isInFront = useIsInFront()
   const form = useForm('new lead', EMPTY_LEAD)
   const [errors, setErrors] = useState<readonly string[]>([])
+  const tellFault = useSaveFault((fault) => setErrors([fault]))
   const [choseHere, setChoseHere] = useState(false)
   const { values, change } = form
   const client = useRef<TextInput>(null)
@@ -62,7 +64,7 @@ function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipel
     } catch (failure) {
       // There is no list here that could show it.
       const place = wasSavedBefore(failure) ? ' It is in the list of leads.' : ''
-      setErrors([savingMessage(failure, true) + place])
+      tellFault("Quick add couldn't save the lead", savingMessage(failure, true) + place)
     }
   }
   const choose = (choice: Partial<QuickAddValues>) => {
