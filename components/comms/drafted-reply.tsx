@@ -33,6 +33,8 @@ export function DraftedReply({ draft, projectName, canSend, checkMaySend, onChan
   const [isOpen, setEditing] = useState(false)
   // Changes that were not saved are there again when the person comes back.
   const [status, setStatus] = useState(draft.status)
+  // It may be on its way since this conversation was open the last time.
+  const isBusy = running !== null || form.isSending
   const editing = status === 'proposed' && (isOpen || isChanged)
   const isEmail = draft.kind === 'email'
 
@@ -79,7 +81,7 @@ export function DraftedReply({ draft, projectName, canSend, checkMaySend, onChan
           {isEmail && (
             <Field
               placeholder="Subject"
-              editable={running === null}
+              editable={!isBusy}
               value={subject}
               onChangeText={(text) => form.change({ subject: text })}
             />
@@ -87,7 +89,7 @@ export function DraftedReply({ draft, projectName, canSend, checkMaySend, onChan
           <Field
             aria-label="Reply"
             multiline
-            editable={running === null}
+            editable={!isBusy}
             value={body}
             onChangeText={(text) => form.change({ body: text })}
           />
@@ -105,7 +107,7 @@ export function DraftedReply({ draft, projectName, canSend, checkMaySend, onChan
             variant="accent"
             label="Send"
             loading={running === 'approve'}
-            disabled={running !== null}
+            disabled={isBusy}
             onPress={() => run('approve')}
           />
           {editing ? (
@@ -114,24 +116,18 @@ export function DraftedReply({ draft, projectName, canSend, checkMaySend, onChan
               variant="secondary"
               label="Save"
               loading={running === 'save'}
-              disabled={running !== null || !isChanged}
+              disabled={isBusy || !isChanged}
               onPress={() => run('save')}
             />
           ) : (
-            <Button
-              compact
-              variant="secondary"
-              label="Edit"
-              disabled={running !== null}
-              onPress={() => setEditing(true)}
-            />
+            <Button compact variant="secondary" label="Edit" disabled={isBusy} onPress={() => setEditing(true)} />
           )}
           <Button
             compact
             variant="ghost"
             label="Discard"
             loading={running === 'discard'}
-            disabled={running !== null}
+            disabled={isBusy}
             onPress={() => run('discard')}
           />
         </View>

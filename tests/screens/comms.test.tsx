@@ -18,6 +18,17 @@ const sent = async () => {
   return rows.map(({ text }) => text)
 }
 
+/** As on a slow connection: gives what lets the last one go on. */
+function holdRequests(address: RegExp): () => void {
+  const send = globalThis.fetch
+  let goOn = () => {}
+  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
+    if (address.test(String(input))) await new Promise<void>((resolve) => (goOn = resolve))
+    return send(input, init)
+  })
+  return () => goOn()
+}
+
 const PAULO = '+61491570006'
 
 beforeEach(async () => {
@@ -72,13 +83,21 @@ test('a drafted reply is changed and sent', async () => {
   fireEvent.click(await screen.findByText('Paulo Ribeiro'))
   fireEvent.click(await screen.findByRole('button', { name: 'Edit' }))
   fireEvent.change(screen.getByLabelText('Reply'), { target: { value: 'Half past six.' } })
+  const goOn = holdRequests(/\/tasks\//)
   press('Save')
-  // What would be typed now would go with the form.
+  // What would be typed now would go with the form, also by somebody who has left and come back.
   expect(screen.getByLabelText('Reply')).toHaveProperty('readOnly', true)
+  press('Back')
+  fireEvent.click(await screen.findByText('Paulo Ribeiro'))
+  await waitFor(() => expect(screen.getByLabelText('Reply')).toHaveProperty('readOnly', true))
+  goOn()
   await screen.findByRole('button', { name: 'Edit' })
   loseAnswer(/\/tasks\//)
   fireEvent.click(screen.getAllByRole('button', { name: 'Send' })[0] as HTMLElement)
-  await screen.findByText("Couldn't send it")
+  await waitFor(() => {
+    goOn()
+    screen.getByText("Couldn't send it")
+  })
   press('OK')
   await waitFor(async () => expect(await sent()).toEqual([`sms: ${PAULO}: Half past six.`]))
   // What was sent stands in the conversation, and the draft is gone.
@@ -159,12 +178,7 @@ test('a reply is there when the person comes back: half-written, or failed after
   expect(await reply()).toHaveProperty('value', 'The grey ones.')
 
   // On a slow connection the next one is typed before the first has gone out.
-  const send = globalThis.fetch
-  let goOn = () => {}
-  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
-    if (String(input).includes('/api/comms/email')) await new Promise<void>((resolve) => (goOn = resolve))
-    return send(input, init)
-  })
+  const goOn = holdRequests(/\/api\/comms\/email/)
   failNext('/api/comms/email', 503)
   press('Send')
   write('Reply to "Tiles"', 'On my way')

@@ -96,7 +96,7 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
           {isEmail && (
             <Field
               placeholder="Subject"
-              editable={running === null}
+              editable={!form.isSending}
               value={edits.subject}
               onChangeText={(subject) => form.change({ subject })}
             />
@@ -104,7 +104,7 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
           <Field
             aria-label="Message"
             multiline
-            editable={running === null}
+            editable={!form.isSending}
             value={edits.body}
             onChangeText={(body) => form.change({ body })}
             style={styles.bodyInput}
@@ -135,7 +135,7 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
                 compact
                 variant="secondary"
                 label="Cancel"
-                disabled={running !== null}
+                disabled={form.isSending}
                 onPress={() => {
                   setEditing(false)
                   form.clear()
@@ -151,7 +151,7 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
                 icon="paper-plane"
                 label="Approve & send"
                 loading={running === 'approve'}
-                disabled={running !== null}
+                disabled={form.isSending}
                 onPress={askToSend}
                 style={styles.wide}
               />
@@ -159,7 +159,7 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
                 compact
                 variant="secondary"
                 label="Edit"
-                disabled={running !== null}
+                disabled={form.isSending}
                 onPress={() => setEditing(true)}
                 style={styles.narrow}
               />
@@ -168,7 +168,7 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
                 variant="ghost"
                 label="Discard"
                 loading={running === 'discard'}
-                disabled={running !== null}
+                disabled={form.isSending}
                 onPress={() => run('discard')}
                 style={styles.narrow}
               />
