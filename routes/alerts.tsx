@@ -21,6 +21,7 @@ import {
   testOutcome,
 } from '@/components/alerts/alert-status'
 import { PhoneAlerts } from '@/components/alerts/phone-alerts'
+import { useSaveFault } from '@/components/forms/use-save-fault'
 import { Button, Group, Header, Notice, PullToRefresh, Row, Screen, SectionLabel } from '@/components/ui'
 import { useTextScale } from '@/components/ui/text-scale'
 import { spacing, type } from '@/components/ui/theme'
@@ -46,6 +47,7 @@ export default function AlertsScreen() {
   const [running, setRunning] = useState<string | null>(null)
   const [notice, setNotice] = useState<string | null>(null)
   const [error, setError] = useState<string | null>(null)
+  const tellFault = useSaveFault(setError)
   const [refreshing, setRefreshing] = useState(false)
   const textScale = useTextScale()
 
@@ -77,7 +79,7 @@ export default function AlertsScreen() {
     try {
       await work()
     } catch (failure) {
-      setError(errorMessage(failure))
+      tellFault("Couldn't reach your alerts", errorMessage(failure))
     } finally {
       setRunning(null)
     }

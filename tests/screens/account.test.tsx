@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { supabase } from '@/client/requests/supabase'
 import { ACCOUNT, addAccount } from '@/tests/screens/accounts'
-import { failNext, openApp } from '@/tests/screens/app'
+import { failNext, holdAnswers, openApp } from '@/tests/screens/app'
 import { answer, currentFirm } from '@/tests/screens/requests'
 
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
@@ -73,6 +73,7 @@ test('deleting an account: a failure keeps everything, success clears the phone'
   press('Delete my account')
   await screen.findByText('Thanks for using Tarnel.')
   await screen.findByText('Welcome back.')
+  press('OK')
   expect(await keyValueStore.keys()).toEqual(['other'])
 })
 
@@ -90,6 +91,18 @@ test('alerts: hours move with a tap, and a failed change says so', async () => {
   fireEvent.click(later)
   await screen.findByText(/^9pm until 7am/)
   expect(screen.queryByText('Not now.')).toBeNull()
+
+  // Whoever has left hears that their alerts are as they were.
+  const mute = screen.getByRole('switch', { name: 'Mute all alerts' })
+  await waitFor(() => expect(mute).toHaveProperty('disabled', false))
+  const refuse = holdAnswers(/\/api\/push\/preferences/)
+  failNext('/api/push/preferences', 500, 'Not now.')
+  fireEvent.click(mute)
+  press('Back')
+  await waitFor(() => expect(screen.queryByText('Alerts on this phone')).toBeNull())
+  refuse()
+  await screen.findByText("Couldn't reach your alerts")
+  press('OK')
 })
 
 test('somebody who can have no alerts reads why, and finds no settings', async () => {

@@ -5,7 +5,7 @@ import { supabase } from '@/client/requests/supabase'
 import type { PersonName } from '@/tests/firm'
 import { currentFirm } from '@/tests/screens/requests'
 
-export { failNext, loseAnswer } from '@/tests/screens/requests'
+export { failNext, holdAnswers, loseAnswer } from '@/tests/screens/requests'
 
 const modules = import.meta.glob('../../routes/**/*.tsx')
 const byKey = Object.fromEntries(

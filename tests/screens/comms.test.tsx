@@ -1,7 +1,7 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { commsApi } from '@/client/comms-api'
-import { failNext, loseAnswer, openApp } from '@/tests/screens/app'
+import { failNext, holdAnswers, loseAnswer, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
@@ -16,17 +16,6 @@ const sent = async () => {
     ),
   )
   return rows.map(({ text }) => text)
-}
-
-/** As on a slow connection: gives what lets the last one go on. */
-function holdRequests(address: RegExp): () => void {
-  const send = globalThis.fetch
-  let goOn = () => {}
-  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
-    if (address.test(String(input))) await new Promise<void>((resolve) => (goOn = resolve))
-    return send(input, init)
-  })
-  return () => goOn()
 }
 
 const PAULO = '+61491570006'
@@ -83,21 +72,18 @@ test('a drafted reply is changed and sent', async () => {
   fireEvent.click(await screen.findByText('Paulo Ribeiro'))
   fireEvent.click(await screen.findByRole('button', { name: 'Edit' }))
   fireEvent.change(screen.getByLabelText('Reply'), { target: { value: 'Half past six.' } })
-  const goOn = holdRequests(/\/tasks\//)
+  const arrive = holdAnswers(/\/tasks\//)
   press('Save')
   // What would be typed now would go with the form, also by somebody who has left and come back.
   expect(screen.getByLabelText('Reply')).toHaveProperty('readOnly', true)
   press('Back')
   fireEvent.click(await screen.findByText('Paulo Ribeiro'))
   await waitFor(() => expect(screen.getByLabelText('Reply')).toHaveProperty('readOnly', true))
-  goOn()
+  arrive()
   await screen.findByRole('button', { name: 'Edit' })
   loseAnswer(/\/tasks\//)
   fireEvent.click(screen.getAllByRole('button', { name: 'Send' })[0] as HTMLElement)
-  await waitFor(() => {
-    goOn()
-    screen.getByText("Couldn't send it")
-  })
+  await screen.findByText("Couldn't send it")
   press('OK')
   await waitFor(async () => expect(await sent()).toEqual([`sms: ${PAULO}: Half past six.`]))
   // What was sent stands in the conversation, and the draft is gone.
@@ -178,23 +164,20 @@ test('a reply is there when the person comes back: half-written, or failed after
   expect(await reply()).toHaveProperty('value', 'The grey ones.')
 
   // On a slow connection the next one is typed before the first has gone out.
-  const goOn = holdRequests(/\/api\/comms\/email/)
+  const refuse = holdAnswers(/\/api\/comms\/email/)
   failNext('/api/comms/email', 503)
   press('Send')
   write('Reply to "Tiles"', 'On my way')
-  await waitFor(() => {
-    goOn()
-    screen.getByText("Couldn't send")
-  })
+  refuse()
+  await screen.findByText("Couldn't send")
   press('OK')
   expect(await reply()).toHaveProperty('value', 'The grey ones.\nOn my way')
   write('Reply to "Tiles"', 'The grey ones.')
+  const arrive = holdAnswers(/\/api\/comms\/email/)
   press('Send')
   write('Reply to "Tiles"', 'On my way')
-  await waitFor(async () => {
-    goOn()
-    expect(await sent()).toEqual(['email: anita@mail.example: The grey ones.'])
-  })
+  arrive()
+  await waitFor(async () => expect(await sent()).toEqual(['email: anita@mail.example: The grey ones.']))
   await screen.findByRole('button', { name: 'Send', busy: false })
   expect(await reply()).toHaveProperty('value', 'On my way')
 })

@@ -7,7 +7,7 @@ import * as fileParts from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import * as scanner from '@/client/platform/scanner'
 import * as viewCapture from '@/client/platform/view-capture'
-import { failNext, loseAnswer, openApp } from '@/tests/screens/app'
+import { failNext, holdAnswers, loseAnswer, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
 /** A printed label: scanned, and what is done with the thing that it is on. */
@@ -104,9 +104,12 @@ test('a unit is worked on at its label; what finds no signal waits, and the labe
   await screen.findByRole('button', { name: 'Start' })
 
   // Whoever has gone on to the next label hears what wasn't recorded on this one.
-  failNext(LABEL, 0)
+  const refuse = holdAnswers(/\/api\/q\//)
+  failNext(LABEL, 403, 'Not yours.')
   press('Report')
   act(() => router.replace('/workshop'))
+  await screen.findByText('Station mode')
+  refuse()
   await screen.findByText("Couldn't record it on Pantry")
   press('OK')
 })

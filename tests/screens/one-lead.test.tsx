@@ -6,7 +6,7 @@ import { camera } from '@/client/platform/camera'
 import * as fileParts from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import type { Row } from '@/domain/shared/tables'
-import { failNext, loseAnswer, openApp } from '@/tests/screens/app'
+import { failNext, holdAnswers, loseAnswer, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
 /** One lead on the phone: added, moved, won, lost, logged and changed. */
@@ -18,21 +18,6 @@ const isOff = (name: string) => screen.getByRole('button', { name }).getAttribut
 
 const addLead = (values: Partial<Row<'leads'>> = {}) =>
   currentFirm().add('leads', { title: 'Unit 4', stage: 'enquiry', contract_value_estimate: 400_000, ...values })
-
-/** Those answers wait until the function that it gives is called. */
-function holdAnswers(address: RegExp): () => void {
-  const send = fetch
-  let arrive: () => void = () => undefined
-  const onItsWay = new Promise<void>((resolve) => {
-    arrive = resolve
-  })
-  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
-    const answer = await send(input, init)
-    if (address.test(String(input))) await onItsWay
-    return answer
-  })
-  return arrive
-}
 
 async function openLead(lead: Row<'leads'>): Promise<void> {
   await openApp(`/leads/${lead.id}`, { as: 'owner' })
@@ -310,27 +295,32 @@ test('a late answer leaves alone what was opened meanwhile', async () => {
   expect(screen.queryByText('Moved to Site visit.')).toBeNull()
 
   // Whoever has closed a sheet hears when its save fails, or would believe that it was saved.
+  const close = () => fireEvent.click(screen.getAllByRole('button', { name: 'Close' })[0] as HTMLElement)
   failNext('/api/crm/leads', 403, 'You can only look at leads.')
   press('Save')
-  fireEvent.click(screen.getAllByRole('button', { name: 'Close' })[0] as HTMLElement)
+  close()
   await screen.findByText("Couldn't save the details")
   press('OK')
   press('Move stage')
   press(/^Won/)
   const notSigned = await screen.findByRole('button', { name: 'Not signed yet' })
-  failNext('/api/crm/leads', 0)
+  failNext('/api/crm/leads', 403, 'You can only look at leads.')
   fireEvent.click(notSigned)
-  fireEvent.click(screen.getAllByRole('button', { name: 'Close' })[0] as HTMLElement)
+  close()
   await screen.findByText("Couldn't add the follow-up")
   press('OK')
+})
 
-  // So does whoever has left the screen.
-  act(() => router.replace('/leads/new'))
+test('whoever leaves a new lead before its answer comes hears when it was not added', async () => {
+  await openApp('/leads/new', { as: 'owner' })
   await screen.findByLabelText("What's the job")
   write("What's the job", 'Hartley kitchen')
-  failNext('/api/crm/leads', 0)
+  const refuse = holdAnswers(/\/api\/crm\/leads$/)
+  failNext('/api/crm/leads', 403, 'You can only look at leads.')
   press('Add the lead')
   act(() => router.replace('/leads'))
+  await screen.findByText('open pipeline')
+  refuse()
   await screen.findByText("Quick add couldn't save the lead")
   press('OK')
 })

@@ -39,6 +39,21 @@ export function loseAnswer(path: RegExp): void {
   })
 }
 
+/** As on a slow connection: answers from such an address wait until the function that it gives is called. */
+export function holdAnswers(address: RegExp): () => void {
+  const send = fetch
+  let arrive: () => void = () => undefined
+  const onItsWay = new Promise<void>((resolve) => {
+    arrive = resolve
+  })
+  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
+    const answer = await send(input, init)
+    if (address.test(String(input))) await onItsWay
+    return answer
+  })
+  return arrive
+}
+
 export async function answer(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
   const request = new Request(input, init)
   const { pathname, search, origin } = new URL(request.url)
