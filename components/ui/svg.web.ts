@@ -1,4 +1,4 @@
-import type { SVGProps } from 'react'
+import { createElement, type SVGProps } from 'react'
 
 /** A browser draws these itself, without a package that every start would wait for. */
 
@@ -12,6 +12,5 @@ type RadialGradientProps = Omit<SVGProps<SVGRadialGradientElement>, 'gradientTra
   gradientTransform: readonly number[]
 }
 
-export const RadialGradient = ({ gradientTransform, ...props }: RadialGradientProps) => (
-  <radialGradient {...props} gradientTransform={`matrix(${gradientTransform.join(' ')})`} />
-)
+export const RadialGradient = ({ gradientTransform, ...props }: RadialGradientProps) =>
+  createElement('radialGradient', { ...props, gradientTransform: `matrix(${gradientTransform.join(' ')})` })
