@@ -8,12 +8,18 @@ import { type SigninGate, signinGateOf } from '@/client/requests/signin-gate'
 
 let asked: { token: string; gate: Promise<SigninGate> } | null = null
 
-/** The id of whoever was signed in the last time, once they may use the app. Null when they may not, or nobody was. */
+/** The token of whoever was signed in the last time, once they may use the app. Null when they may not, or nobody is. */
 export const letInAhead: Promise<string | null> = heldSession()
   .then(async (session) => {
     if (!session) return null
-    asked = { token: session.access_token, gate: signinGateOf() }
-    return (await asked.gate) === 'open' ? session.user.id : null
+    const check = { token: session.access_token, gate: signinGateOf() }
+    asked = check
+    const gate = await check.gate
+    // An old token is renewed for the check. Or the session turns out to have ended, or was ended in another tab.
+    const now = await heldSession()
+    if (now?.user.id !== session.user.id) return null
+    check.token = now.access_token
+    return gate === 'open' ? check.token : null
   })
   .catch(() => null)
 

@@ -1,5 +1,5 @@
 import { letInAhead } from '@/client/gate-ahead.web'
-import { signedInUserId } from '@/client/requests/signed-in'
+import { heldSession } from '@/client/requests/signed-in'
 import { today } from '@/client/today'
 
 /**
@@ -11,23 +11,27 @@ import { today } from '@/client/today'
 const SLOW_START_MS = 1_000
 
 const asked = new Map<() => Promise<unknown>, Promise<unknown>>()
-let askedFor: string | null = null
+let askedWith: string | null = null
 
-letInAhead.then((userId) => {
-  if (!userId || performance.now() < SLOW_START_MS || location.pathname !== '/home') return
-  askedFor = userId
+letInAhead.then((token) => {
+  if (!token || performance.now() < SLOW_START_MS || location.pathname !== '/home') return
+  askedWith = token
   for (const load of Object.values(today)) {
     const answer = load()
-    answer.catch(() => undefined) // whoever takes it asks again
     asked.set(load, answer)
+    // What has failed by the time that Today needs it is asked for anew.
+    answer.catch(() => asked.delete(load))
   }
 })
 
-/** Loads with the answer that was asked for ahead: the first time only, and never with another person's. */
+/**
+ * Loads with the answer that was asked for ahead: the first time only, and in the same session. Whoever has signed in
+ * since, also the same person, gets rows of their own.
+ */
 export const orAskedAhead =
   <Answer>(load: () => Promise<Answer>): (() => Promise<Answer>) =>
   async () => {
     const answer = asked.get(load) as Promise<Answer> | undefined
     asked.delete(load)
-    return answer && (await signedInUserId()) === askedFor ? answer.catch(load) : load()
+    return answer && (await heldSession())?.access_token === askedWith ? answer : load()
   }
