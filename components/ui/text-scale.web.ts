@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react'
+import { fonts } from './theme'
 
 /** A browser doesn't say how large its person has made all text. A letter that nobody sees shows it. */
 
@@ -10,7 +11,8 @@ const listeners = new Set<() => void>()
 function watch(): void {
   const letter = document.createElement('div')
   letter.textContent = '0'
-  letter.style.cssText = `position: absolute; top: 0; visibility: hidden; font-size: ${USUAL_HEIGHT}px; line-height: 1`
+  // In the app's own font, which is here already: the browser would first have to look for another.
+  letter.style.cssText = `position: absolute; top: 0; visibility: hidden; font: ${USUAL_HEIGHT}px/1 ${fonts.sans}`
   document.body.append(letter)
   const measure = () => letter.offsetHeight / USUAL_HEIGHT || 1
   scale = measure()
