@@ -32,6 +32,7 @@ test("a job's estimate has the total of its home, and is read by section", async
   screen.getByText('$1,650')
   press('inc gst')
   screen.getByText('$1,815')
+  screen.getByText('$605')
 
   press('expand all')
   fireEvent.click(screen.getByText('Mesh'))

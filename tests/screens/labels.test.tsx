@@ -146,6 +146,7 @@ test("a crate's receiver signs once, also when the delivery has to be sent again
   await addLabel({ crate_id: crate.id })
   await openApp(`/label/${TOKEN}`, { as: 'owner' })
   await screen.findByText('A signature needs the name of who signed.')
+  screen.getByText('16h ago')
   write('Received by', ' Sam ')
 
   const draw = (points: number) => {

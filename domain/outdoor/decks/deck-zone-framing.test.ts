@@ -157,7 +157,7 @@ describe('stepped bearers', () => {
     const zones = [{ length: 6000, width: 4500, arc: { edge: 'front', rise: 1200 } }]
     const { zone, aids, checks, notes } = framed({ zones })
     const steps = zone.bearerLines.filter(({ step }) => step === 'arc')
-    expect(steps.length).toBeGreaterThan(0)
+    expect(steps).toHaveLength(6)
     expect(checks.filter(({ subject }) => subject.endsWith('(to the arc)'))).toHaveLength(steps.length)
     expect(notes.at(-1)).toMatch(/^Zone A: \d stepped bearers under the joists the arc leaves short/)
     for (const v of zone.joistLines) {
