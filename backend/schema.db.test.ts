@@ -92,7 +92,10 @@ test('an RFI raises its events when it is raised and at each answer', async () =
   await change({ status: 'responded', response: '200 UB' })
   await change({ response: '250 UB' })
   await change({ status: 'closed' })
-  const { data: events } = await firm.admin.from('domain_events').select('type, subject_id, actor_user_id')
+  const { data: events } = await firm.admin
+    .from('domain_events')
+    .select('type, subject_id, actor_user_id')
+    .order('type')
   const event = { subject_id: rfi?.id, actor_user_id: firm.people.manager }
   const responded = { type: 'project.rfi.responded', ...event }
   expect(events).toEqual([{ type: 'project.rfi.raised', ...event }, responded, responded])

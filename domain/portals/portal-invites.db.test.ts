@@ -44,7 +44,7 @@ describe('invitations', async () => {
   }
   const jobsOfClient = async () => {
     const { data } = await firm.admin.from('client_project_members').select('project_id').eq('user_id', client.id)
-    return (data ?? []).map(({ project_id }) => project_id)
+    return (data ?? []).map(({ project_id }) => project_id).sort()
   }
 
   test('share nothing that is not the organisation’s', async () => {
@@ -67,7 +67,7 @@ describe('invitations', async () => {
     expect(await acceptPortalInvites(db, client)).toEqual({ accepted: 1 })
     expect(await acceptPortalInvites(db, client)).toEqual({ accepted: 0 })
     expect(await invite([third])).toMatchObject({ created: false, granted: true })
-    expect(await jobsOfClient()).toEqual([first, second, third])
+    expect(await jobsOfClient()).toEqual([first, second, third].sort())
     expect(await stored()).toMatchObject([
       { email: EMAIL, project_ids: [first, second, third], contact_id: contact.id, accepted_user_id: client.id },
     ])

@@ -34,6 +34,7 @@ async function all<Table extends keyof Tables>(table: Table): Promise<Row<Table>
   const { data } = await firm.admin
     .from(table as never)
     .select('*')
+    .order('id')
     .throwOnError()
   return data as Row<Table>[]
 }
