@@ -14,7 +14,6 @@ const RUN_AHEAD = [
   'client/gate-ahead.web.ts',
   'node_modules/react-dom/client.js',
   'client/today-ahead.web.ts',
-  'components/ui/styles-when-used.web.ts',
   'node_modules/react-native-web/dist/index.js',
   'node_modules/expo-router/build/layouts/Stack.web.js',
 ]

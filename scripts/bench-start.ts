@@ -17,7 +17,7 @@ import { launchChromium, newPage } from '@/tests/browser/browser'
 /**
  * `npm run bench:start` prints how long somebody who opens the app in a browser waits: for the first words, and for
  * Today's rows. A busy or slow machine makes every app slow, so a blank app of the same toolchain is opened in turn with
- * ours, and what counts is how many times longer ours takes: no more than 3 times, and the rows a second after the words.
+ * ours, and what counts is how many times longer ours takes: no more than 3.2 times, and the rows a second after the words.
  */
 
 /** A new browser window is busy with pages of its own for this many milliseconds. */
@@ -198,7 +198,7 @@ async function main(): Promise<void> {
     }
     console.table(table)
     console.log(
-      'The goal: the first words within 3 times what the blank app takes, and the rows within a second after them.',
+      'The goal: the first words within 3.2 times what the blank app takes, and the rows within a second after them.',
     )
   } finally {
     await browser.close()

@@ -3,6 +3,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { crmApi, type TeamMember } from '@/client/crm-api'
 import { useSaveFault } from '@/components/forms/use-save-fault'
 import { Field, FilterPills, Rule } from '@/components/ui'
+import { Sheet, SheetButton } from '@/components/ui/sheet'
 import { type } from '@/components/ui/theme'
 import { type DetailsForm, detailsPayload, pipelineEditView } from '@/domain/crm/leads/lead-payloads'
 import type { LeadView } from '@/domain/crm/leads/lead-view'
@@ -15,7 +16,6 @@ import { asText } from '@/domain/shared/texts'
 import { savingMessage } from './connection-message'
 import { CustomFieldInput } from './custom-field-input'
 import { MoneyField } from './money-field'
-import { Sheet, SheetButton } from './sheet'
 
 export interface EditLeadSheetProps {
   visible: boolean

@@ -5,11 +5,11 @@ import { wasSavedBefore } from '@/client/requests/save-id'
 import { useForm } from '@/components/forms/use-form'
 import { useSaveFault } from '@/components/forms/use-save-fault'
 import { Field, FilterPills } from '@/components/ui'
+import { Sheet, SheetButton } from '@/components/ui/sheet'
 import { type } from '@/components/ui/theme'
 import { activityPayload, LOG_KINDS, type LogKind } from '@/domain/crm/leads/lead-payloads'
 import type { LeadView } from '@/domain/crm/leads/lead-view'
 import { savingMessage } from './connection-message'
-import { Sheet, SheetButton } from './sheet'
 
 export interface LogSheetProps {
   visible: boolean

@@ -1,5 +1,3 @@
-import './styles-when-used'
-
 export { Button, Field, FilterPills, IconButton, UnderlineTabs } from './controls'
 export { Loaded, LoadedScroll } from './loaded'
 export { PullToRefresh } from './pull-to-refresh'
