@@ -44,6 +44,7 @@ export interface CashView {
 const CASH_NOTE =
   'Paid and due are ex GST bill amounts (what the job carries); scheduled is inc GST from the cashflow forecast, because that is what leaves the bank.'
 
+/** A bill without a due date is never overdue here. In the aged reports it is by the supplier's terms. */
 function dueOn(entries: readonly FinanceCostEntry[], today: string): CashView['due'] {
   const due = entries
     .filter((entry) => entry.approved === true)

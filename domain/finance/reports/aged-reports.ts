@@ -193,7 +193,10 @@ function payableRow(
   }
 }
 
-/** The terms are days of credit by cost type, or one number for all. */
+/**
+ * The terms are days of credit by cost type, or one number for all. A bill without a due date falls due by them; in the
+ * cash view of a job's costs it is never overdue.
+ */
 export function agedPayables(
   entries: readonly FinanceCostEntry[],
   asAt: Date | string,

@@ -133,6 +133,7 @@ export async function recordPriceOverride(db: Database, orgId: string, input: Pr
   )
   if (data) return data.id
   const message = error?.message || 'insert failed'
+  // The migration has this name in the web app's list: `supabase/migrations` has other names.
   throw new PriceOverrideError(
     'override_unrecordable',
     isTableMissing(message)

@@ -65,7 +65,7 @@ export interface BearerLine {
   /** Where the posts stand along the line. */
   posts: number[]
   spans: number[]
-  /** Width of the floor that it carries. */
+  /** Floor load width: how many mm of floor, measured across the line, it carries. */
   flw: number
   continuous: boolean
   /** The stretches that have a bearer, on a line that is broken or only reaches so far. */

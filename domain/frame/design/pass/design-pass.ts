@@ -104,7 +104,9 @@ export interface DesignPass {
   // Storeys, and what they carry
   /** Once the walls are framed, these are only the storeys with stud walls. */
   storeys: FrameStorey[]
+  /** Roof load width: how many mm of roof, measured across the wall, each wall carries. By `frameKey`. */
   rlw: Map<string, number>
+  /** Floor load width: the same of the floors above. */
   flw: Map<string, number>
   wallsAbove: Map<string, number>
   storeysAbove: Map<string, number>
