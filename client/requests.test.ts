@@ -229,6 +229,14 @@ describe('web and api', () => {
   })
 
   test.each([
+    [new DOMException("Failed to execute 'setItem' on 'Storage': … exceeded the quota."), /^There is no room left/],
+    [new DOMException('The operation is insecure.', 'SecurityError'), /^This phone couldn't do that/],
+    [Object.assign(new Error("Call to function 'X.launch' has been rejected."), { code: 'ERR_X' }), /^This phone/],
+  ])('so does what a browser or a phone says of itself: %s', (failure, sentence) => {
+    expect(errorMessage(failure)).toMatch(sentence)
+  })
+
+  test.each([
     'Check the form: Supplier is needed.',
     'Reconnect your mailbox under Settings.',
     '"Function centre (stage 2)" is won already.',

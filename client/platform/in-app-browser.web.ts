@@ -56,6 +56,7 @@ export async function openInAppBrowser(address: string | Promise<string>, _look?
 }
 
 const SIGN_IN_WINDOW = 'tarnel-sign-in'
+const BLOCKED = 'Your browser blocked the sign-in window. Allow pop-ups for this page, then try again.'
 const SIGN_IN_SIZE = { width: 500, height: 650 }
 
 export async function openSignInPage(address: Promise<string>, returnAddress: string): Promise<string | null> {
@@ -70,7 +71,7 @@ export async function openSignInPage(address: Promise<string>, returnAddress: st
     return result.type === 'success' ? result.url : null
   } catch (failure) {
     early?.close()
-    throw failure
+    throw early ? failure : new Error(BLOCKED, { cause: failure })
   }
 }
 

@@ -1,6 +1,6 @@
 /**
- * The browser's storage for this address, for the web files of the two stores. Where it is switched off, or there is no
- * browser (tests), memory takes its place and lasts as long as the page.
+ * The browser's storage for this address, for the web files of the two stores. Where it is switched off or full, or there
+ * is no browser (tests), memory takes its place and lasts as long as the page.
  */
 function openStorage(): Storage | null {
   try {
@@ -14,14 +14,19 @@ const kept = openStorage()
 const memory = new Map<string, string>()
 
 export const pageStorage = {
-  getItem: (key: string): string | null => (kept ? kept.getItem(key) : (memory.get(key) ?? null)),
+  getItem: (key: string): string | null => memory.get(key) ?? kept?.getItem(key) ?? null,
   setItem: (key: string, value: string): void => {
-    if (kept) kept.setItem(key, value)
-    else memory.set(key, value)
+    memory.set(key, value)
+    try {
+      kept?.setItem(key, value)
+    } catch {
+      return // there is no room left
+    }
+    if (kept) memory.delete(key)
   },
   removeItem: (key: string): void => {
-    if (kept) kept.removeItem(key)
-    else memory.delete(key)
+    memory.delete(key)
+    kept?.removeItem(key)
   },
-  keys: (): string[] => (kept ? Object.keys(kept) : [...memory.keys()]),
+  keys: (): string[] => [...new Set([...memory.keys(), ...Object.keys(kept ?? {})])],
 }

@@ -5,6 +5,10 @@ const at = (key: string) => `secure.${key}`
 
 export const secureStore = {
   getItem: async (key: string): Promise<string | null> => pageStorage.getItem(at(key)),
-  setItem: async (key: string, value: string): Promise<void> => pageStorage.setItem(at(key), value),
+  setItem: async (key: string, value: string): Promise<void> => {
+    // Where only memory has room, the old value would be back with the next page: a piece of a session that has ended.
+    pageStorage.removeItem(at(key))
+    pageStorage.setItem(at(key), value)
+  },
   removeItem: async (key: string): Promise<void> => pageStorage.removeItem(at(key)),
 }

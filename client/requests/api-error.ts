@@ -62,8 +62,19 @@ const NO_ACCESS = "You don't have access to this."
 const OUR_FAULT = 'Something went wrong on our side. Try again in a minute.'
 export const UNREADABLE = 'Tarnel gave an answer that this phone could not read. Try again in a minute.'
 
+const DEVICE_FAILED = "This phone couldn't do that. Try again, or close the app and open it anew."
+
+/** What a browser or the phone itself fails with is written for developers. Expo's errors have such a code. */
+const isOfDevice = (failure: unknown): boolean =>
+  Object.prototype.toString.call(failure) === '[object DOMException]' ||
+  String(fieldOf(failure, 'code')).startsWith('ERR_')
+
 /** What databases, parsers and engines say to developers, and what it means to a person. The first that fits counts. */
 const TECHNICAL: readonly (readonly [RegExp, string])[] = [
+  [
+    /exceeded the quota|ENOSPC|no space left|disk is full/i,
+    'There is no room left on this phone. Make some, then try again.',
+  ],
   [/duplicate key value/i, 'This is there already.'],
   [/row-level security|permission denied for|insufficient_privilege/i, NO_ACCESS],
   [/coerce the result to a single JSON|\(or no\) rows returned/i, "This isn't here any more, or you can't see it."],
@@ -109,7 +120,8 @@ export function reasonOf(failure: unknown): string {
   // A failed database call gives a plain record, and puts the name of the error before its message.
   const message = fieldOf(failure, 'message')
   if (typeof message !== 'string') return plainSentence(String(failure))
-  return [TOO_SLOW, NO_CONNECTION].find((sentence) => message.endsWith(sentence)) ?? plainSentence(message)
+  const sentence = [TOO_SLOW, NO_CONNECTION].find((one) => message.endsWith(one)) ?? plainSentence(message)
+  return sentence === message && isOfDevice(failure) ? DEVICE_FAILED : sentence
 }
 
 /** The sentence in the body of a refusal of the API service. */

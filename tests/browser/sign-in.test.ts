@@ -20,6 +20,23 @@ test('a person signs in with a password, stays signed in, and signs out', async 
   expect(await page.getByLabel('Password').inputValue()).toBe('')
 })
 
+test('a browser without any room left still lets people in', async () => {
+  const page = await openApp('/projects')
+  await page.getByLabel('Email').fill(DEMO_EMAIL)
+  await page.getByLabel('Password').fill(await demoPassword())
+  await page.evaluate(() => {
+    for (let size = 2 ** 23; size >= 1; size /= 2) {
+      try {
+        for (let part = 0; ; part++) localStorage.setItem(`${size} ${part}`, 'x'.repeat(size))
+      } catch {
+        // The next one is smaller.
+      }
+    }
+  })
+  await tap(page.getByRole('button', { name: 'Sign in', exact: true }))
+  await page.getByRole('tab', { name: 'Inbox' }).waitFor()
+})
+
 test('a page that the browser brings back as it was shows nothing of somebody who has signed out since', async () => {
   const page = await openApp('/projects', { as: DEMO_EMAIL })
   await page.getByRole('button', { name: /Kedron townhouses/ }).waitFor()

@@ -122,6 +122,11 @@ test('Google and Microsoft: who they are is asked in a page of theirs', async ()
   await waitFor(() => expect(isIdle()).toBe(true))
   expect(screen.queryByRole('alert')).toBeNull()
 
+  const blocked = vi.spyOn(window, 'open').mockReturnValue(null)
+  press('Continue with Google')
+  await screen.findByText('Your browser blocked the sign-in window. Allow pop-ups for this page, then try again.')
+  blocked.mockRestore()
+
   page.mockImplementationOnce(async (_, back) => `${back}?error=denied&error_description=Not+you%2C+sorry.`)
   press('Continue with Google')
   await screen.findByText('Not you, sorry.')
