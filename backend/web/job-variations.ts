@@ -46,9 +46,6 @@ const raise = forFirm('POST /api/projects/:id/variations', async (call) => {
   })
   const { labour_cost: labour, materials_cost: materials, subcontractor_cost: subcontractor } = asked
   if (!asked.title.trim()) return refuse(400, 'Say what changed first.')
-  if ([labour, materials, subcontractor].some((cost) => cost && cost < 0)) {
-    return refuse(400, "A rough cost can't be below $0.")
-  }
   await demandJob(call, params.id)
   const project = checked(
     await context.db.from('projects').select('original_margin_pct, labour_margin_pct').eq('id', params.id).single(),

@@ -1,12 +1,13 @@
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native'
 import type { DiaryItem } from '@/client/diary-api'
+import { FigureField } from '@/components/forms/figure-field'
 import { Button, Field, GlassFill, glassSurface } from '@/components/ui'
 import { Icon, type IconName } from '@/components/ui/icon'
 import { chosen, Press } from '@/components/ui/press'
 import { SwitchLine } from '@/components/ui/switch-line'
 import { colors, fonts, radius } from '@/components/ui/theme'
 import { useTileWidth } from '@/components/ui/tile-width'
-import type { DiaryForm } from './diary-model'
+import { areHours, type DiaryForm, HOURS_OPTIONS } from './diary-model'
 
 export interface QuickButtonProps {
   icon: IconName
@@ -79,10 +80,10 @@ export const AddForm = ({ kind, form, onChange, sending, busy, onSubmit }: AddFo
           value={form.cause}
           onChangeText={(cause) => onChange({ cause })}
         />
-        <Field
+        <FigureField
           editable={!sending}
           label="Hours lost"
-          keyboardType="decimal-pad"
+          options={HOURS_OPTIONS}
           placeholder="3"
           value={form.hours}
           onChangeText={(hours) => onChange({ hours })}
@@ -122,7 +123,13 @@ export const AddForm = ({ kind, form, onChange, sending, busy, onSubmit }: AddFo
         />
       </>
     )}
-    <Button label="Add to today" variant="accent" loading={busy} onPress={onSubmit} />
+    <Button
+      label="Add to today"
+      variant="accent"
+      loading={busy}
+      disabled={kind === 'delay' && !areHours(form.hours)}
+      onPress={onSubmit}
+    />
   </View>
 )
 

@@ -1,17 +1,20 @@
 import { Image, StyleSheet, Text, View } from 'react-native'
 import type { OrderLine } from '@/client/orders-api'
 import type { PhotoFile } from '@/client/photos'
+import { FigureField } from '@/components/forms/figure-field'
 import { Button, Card, Eyebrow, Field, FilterPills, IconButton, Num, Rule } from '@/components/ui'
 import { SwitchLine } from '@/components/ui/switch-line'
 import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, radius, type } from '@/components/ui/theme'
 import { shortDate } from '@/domain/shared/format'
 import {
+  areQuantities,
   dayRefusal,
   isAdjustment,
   isInFull,
   lineStatus,
   type Quantities,
+  quantityOptions,
   type ReceiptForm,
   receivedOn,
   saysWhatArrived,
@@ -114,7 +117,9 @@ export function ReceiveForm(props: ReceiveFormProps) {
         variant="accent"
         label="Record receipt"
         loading={sending}
-        disabled={refusal !== null || !saysWhatArrived(lines, form.quantities)}
+        disabled={
+          refusal !== null || !areQuantities(lines, form.quantities) || !saysWhatArrived(lines, form.quantities)
+        }
         onPress={onSubmit}
         style={styles.submit}
       />
@@ -146,10 +151,10 @@ function Lines({ lines, quantities, sending, onQuantity }: LinesProps) {
                 </Num>
               </View>
               <View style={styles.right}>
-                <Field
+                <FigureField
                   aria-label={`Quantity of ${line.description ?? ''} received now`}
                   placeholder="0"
-                  keyboardType="decimal-pad"
+                  options={quantityOptions(line)}
                   selectTextOnFocus
                   editable={!isFixed && !sending}
                   value={quantities[line.id] ?? ''}

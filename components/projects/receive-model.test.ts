@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { Order, OrderLine } from '@/client/orders-api'
 import { filterOrders, whyOnWeb } from './orders-model'
 import {
+  areQuantities,
   dayChoice,
   dayRefusal,
   EMPTY_RECEIPT,
@@ -33,7 +34,7 @@ test('each line is offered what is to come of it, until something else is typed'
   expect(quantitiesShown(LINES, { studs: '', nails: '1' }, true)).toEqual({ studs: '', nails: '1', rounding: '1' })
   expect(quantitiesShown(LINES, { studs: '5' }, false)).toEqual({ studs: '5', nails: '', rounding: '' })
   expect([
-    isInFull(LINES, { studs: '60', rounding: '1' }),
+    isInFull(LINES, { studs: '60 m', rounding: '1' }),
     isInFull(LINES, { studs: '59,9' }),
     isInFull([], {}),
   ]).toEqual([true, false, true])
@@ -73,6 +74,14 @@ test('a receipt says nothing of lines where the order has none, and leaves compl
     client_key: 'r1',
   })
   expect(newReceipt([], form, TODAY)).not.toHaveProperty('lines')
+  expect(newReceipt(LINES, { ...form, quantities: { studs: '1,200', nails: '2k' } }, TODAY).lines).toEqual([
+    { work_order_line_id: 'studs', qty_received: 1200 },
+    { work_order_line_id: 'nails', qty_received: 2000 },
+  ])
+  expect([areQuantities(LINES, { studs: '1,200' }), areQuantities(LINES, { studs: '5', nails: 'all' })]).toEqual([
+    true,
+    false,
+  ])
   expect([saysWhatArrived([], {}), saysWhatArrived(LINES, { studs: '0' })]).toEqual([true, false])
 })
 

@@ -2,10 +2,17 @@ import type { NewReceipt, Order, OrderLine, OrderReceipts, Receipt, ReceiptResul
 import type { PhotoFile } from '@/client/photos'
 import { colors } from '@/components/ui/theme'
 import { fmtQty } from '@/domain/orders/order/order-status-labels'
-import { canReceiveGoods, outstandingQty, quantityOf, receiptLines } from '@/domain/procurement/goods-receipt'
+import {
+  canReceiveGoods,
+  outstandingQty,
+  quantityOf,
+  type ReceiptLine,
+  receiptLines,
+} from '@/domain/procurement/goods-receipt'
 import { addDays, isCalendarDay } from '@/domain/shared/days'
 import { shortDate } from '@/domain/shared/format'
 import { counted } from '@/domain/shared/texts'
+import { type FigureOptions, readFigure } from '@/domain/shared/typed-figures'
 
 /**
  * Receiving goods on site. Each line is offered what is still to come of it, until the person types something else. The
@@ -90,14 +97,28 @@ function offered(line: OrderLine): string {
 export const quantitiesShown = (lines: readonly OrderLine[], typed: Quantities, isCurrent: boolean): Quantities =>
   Object.fromEntries(lines.map((line) => [line.id, typed[line.id] ?? (isCurrent ? offered(line) : '')]))
 
+/** Somebody may well write "12 m". */
+export const quantityOptions = ({ unit }: Pick<OrderLine, 'unit'>): FigureOptions => ({ units: [unit] })
+
+const readOf = (line: OrderLine, typed: Quantities) => readFigure(typed[line.id] ?? '', quantityOptions(line))
+
+export const areQuantities = (lines: readonly OrderLine[], typed: Quantities): boolean =>
+  lines.every((line) => readOf(line, typed).refusal === null)
+
+/** The rules of orders know no thousands: "1,200" is 1.2 there. */
+const plainQuantities = (lines: readonly OrderLine[], typed: Quantities): Quantities =>
+  Object.fromEntries(lines.map((line) => [line.id, readOf(line, typed).plain]))
+
 /** Quantities have 3 decimals. */
 const NO_QUANTITY = 0.000001
 
-export const isInFull = (lines: readonly OrderLine[], quantities: Quantities): boolean =>
-  lines.every(
+export function isInFull(lines: readonly OrderLine[], typed: Quantities): boolean {
+  const quantities = plainQuantities(lines, typed)
+  return lines.every(
     ({ id, qty, received_qty }) =>
       quantityOf(received_qty) + quantityOf(quantities[id]) + NO_QUANTITY >= quantityOf(qty),
   )
+}
 
 export function lineStatus(line: OrderLine): { text: string; color: string } {
   const isIn = outstandingQty(line) === 0
@@ -119,16 +140,19 @@ export function whyNoReceipt(order: Order): string | null {
 
 // Sending ------------------------------------------------------------------------------------------------------------
 
+const linesReceived = (lines: readonly OrderLine[], typed: Quantities): ReceiptLine[] =>
+  receiptLines(lines, plainQuantities(lines, typed))
+
 /** Whether there is something to record. An order without lines is received as a whole. */
-export const saysWhatArrived = (lines: readonly OrderLine[], quantities: Quantities): boolean =>
-  lines.length === 0 || receiptLines(lines, quantities).length > 0
+export const saysWhatArrived = (lines: readonly OrderLine[], typed: Quantities): boolean =>
+  lines.length === 0 || linesReceived(lines, typed).length > 0
 
 export const newReceipt = (lines: readonly OrderLine[], form: ReceiptForm, today: string): NewReceipt => ({
   received_on: receivedOn(form, today),
   docket_ref: form.docket.trim() || null,
   notes: form.notes.trim() || null,
   document_id: form.documentId,
-  ...(lines.length > 0 && { lines: receiptLines(lines, form.quantities) }),
+  ...(lines.length > 0 && { lines: linesReceived(lines, form.quantities) }),
   complete: form.completes,
   client_key: form.key,
 })

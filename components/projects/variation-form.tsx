@@ -1,9 +1,10 @@
 import { StyleSheet, Text, View } from 'react-native'
+import { FigureField } from '@/components/forms/figure-field'
 import { Button, Eyebrow, Field, FilterPills, GlassPane } from '@/components/ui'
 import { useTextScale } from '@/components/ui/text-scale'
 import { spacing, type } from '@/components/ui/theme'
 import { VARIATION_REASON_LABEL, VARIATION_REASONS } from '@/domain/projects/variation-statuses'
-import type { VariationForm as Form } from './variations-model'
+import { areCosts, COST_OPTIONS, type VariationForm as Form } from './variations-model'
 
 const REASON_PILLS = VARIATION_REASONS.map((id) => ({ id, label: VARIATION_REASON_LABEL[id] }))
 
@@ -55,9 +56,11 @@ export function VariationForm({ form, sending, onChange, onSubmit }: VariationFo
         <View style={styles.costs}>
           {COSTS.map(({ field, placeholder }) => (
             <View key={field} style={[styles.cost, { flexBasis: 96 * textScale }]}>
-              <Field
+              <FigureField
                 placeholder={placeholder}
-                keyboardType="decimal-pad"
+                options={COST_OPTIONS}
+                // The other keypads of an iPhone have no minus.
+                keyboardType="numbers-and-punctuation"
                 editable={!sending}
                 value={form[field]}
                 onChangeText={(text) => onChange({ [field]: text })}
@@ -74,7 +77,7 @@ export function VariationForm({ form, sending, onChange, onSubmit }: VariationFo
         variant="accent"
         label="Raise it"
         loading={sending}
-        disabled={form.title.trim() === ''}
+        disabled={form.title.trim() === '' || !areCosts(form)}
         onPress={onSubmit}
         style={styles.submit}
       />

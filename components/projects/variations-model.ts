@@ -3,6 +3,7 @@ import { OPEN_VARIATION_STATUSES, type VariationReason } from '@/domain/projects
 import { money, num, shortDate } from '@/domain/shared/format'
 import { numberedCollator } from '@/domain/shared/locale'
 import { numberOrNull } from '@/domain/shared/numbers'
+import { type FigureOptions, readFigure } from '@/domain/shared/typed-figures'
 
 /** What a job's variations work out: their money, their filters and order, and what is sent of a new one. */
 
@@ -53,7 +54,7 @@ export function costLines(
   ] as const
   const margin = amountOf(variation.margin_pct)
   return [
-    ...parts.filter(([, cost]) => amountOf(cost) > 0).map(([label, cost]) => ({ label, value: money(cost) })),
+    ...parts.filter(([, cost]) => amountOf(cost) !== 0).map(([label, cost]) => ({ label, value: money(cost) })),
     ...(margin > 0 ? [{ label: 'Margin', value: `${num(margin, 2)}%` }] : []),
   ]
 }
@@ -83,23 +84,25 @@ export const EMPTY_VARIATION: VariationForm = {
   sub: '',
 }
 
-/** Dollars as people type them; undefined when it is no amount. */
-function typedAmount(text: string): number | undefined {
-  const amount = numberOrNull(text.replace(/[$,\s]/g, ''))
-  return amount !== null && amount >= 0 ? amount : undefined
-}
+/** A variation may leave something out. */
+export const COST_OPTIONS: FigureOptions = { money: true, mayBeLess: true }
+
+export const areCosts = ({ labour, materials, sub }: VariationForm): boolean =>
+  [labour, materials, sub].every((typed) => readFigure(typed, COST_OPTIONS).refusal === null)
+
+const costOf = (typed: string): number | null => numberOrNull(readFigure(typed, COST_OPTIONS).plain)
 
 export function newVariation(form: VariationForm): NewVariation {
   const description = form.description.trim()
   const costs = {
-    labour_cost: typedAmount(form.labour),
-    materials_cost: typedAmount(form.materials),
-    subcontractor_cost: typedAmount(form.sub),
+    labour_cost: costOf(form.labour),
+    materials_cost: costOf(form.materials),
+    subcontractor_cost: costOf(form.sub),
   }
   return {
     title: form.title.trim(),
     ...(description && { description }),
     ...(form.reason && { reason: form.reason }),
-    ...Object.fromEntries(Object.entries(costs).filter(([, cost]) => cost !== undefined)),
+    ...Object.fromEntries(Object.entries(costs).filter(([, cost]) => cost !== null)),
   }
 }

@@ -56,7 +56,9 @@ test('a PIN is asked for only where it would be of use', () => {
 
 test('what is typed is read as it stands', () => {
   expect(['3', '0', '2x', undefined].map(copyOf)).toEqual([3, null, null, null])
-  expect([' 720.5 ', '', 'wide', '0'].map(measuredValue)).toEqual([720.5, null, null, 0])
+  const width = { target: 600, tolerance: 2, unit: null }
+  const measured = [' 720.5 ', '', '1,650', '650mm', '−1'].map((typed) => measuredValue(typed, width))
+  expect(measured).toEqual([720.5, null, 1650, 650, -1])
 })
 
 test('the stage to work on is the first in order that is neither done nor skipped', () => {

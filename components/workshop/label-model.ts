@@ -1,6 +1,8 @@
 import type { CrateMoved } from '@/client/labels-api'
 import type { Tone } from '@/components/ui/theme'
-import type { LabelCrate, LabelStage, LabelTag, TaggedItem } from '@/domain/workshop/label-tag'
+import { numberOrNull } from '@/domain/shared/numbers'
+import { type FigureOptions, readFigure } from '@/domain/shared/typed-figures'
+import type { LabelCheck, LabelCrate, LabelStage, LabelTag, TaggedItem } from '@/domain/workshop/label-tag'
 import { SCAN_WORDS, type ScanResult, STAGE_WORDS, scanSummary, wordOf } from '@/domain/workshop/label-words'
 import { makingStageLabel } from '@/domain/workshop/making-stages'
 
@@ -96,11 +98,15 @@ export const stagePeople = ({ assignees = [], started_by_name, finished_by_name 
 
 export type StageAction = 'start' | 'done' | 'qa_pass' | 'qa_fail'
 
-/** What was measured, as a number; null for none or for what is no number. */
-export function measuredValue(typed: string): number | null {
-  const value = Number(typed.trim())
-  return typed.trim() !== '' && Number.isFinite(value) ? value : null
-}
+/** How far something is out may be less than 0. */
+export const measureOptions = (measure: LabelCheck['measure']): FigureOptions => ({
+  mayBeLess: true,
+  units: [measure?.unit || 'mm'],
+})
+
+/** What was measured; null for nothing. */
+export const measuredValue = (typed: string, measure: LabelCheck['measure']): number | null =>
+  numberOrNull(readFigure(typed, measureOptions(measure)).plain)
 
 // After a record -----------------------------------------------------------------------------------------------------
 
