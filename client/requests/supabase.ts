@@ -2,6 +2,7 @@ import '@/client/platform/crypto'
 import { AuthRetryableFetchError, createClient, isAuthRetryableFetchError, type Session } from '@supabase/supabase-js'
 import { onFrontChange } from '@/client/platform/app-state'
 import { errorMessage, NO_CONNECTION, throwPlain } from '@/client/requests/api-error'
+import { forAsker, noteSignedIn, noteSignedOut } from '@/client/requests/asker'
 import { SUPABASE_ANON_KEY, SUPABASE_URL } from '@/client/requests/build-settings'
 import { createListeners } from '@/client/requests/listeners'
 import { secureSessionStorage, sessionKeptBy } from '@/client/requests/session-storage'
@@ -48,8 +49,10 @@ async function isCutOff(address: string, answer: Response, method = 'GET'): Prom
   return end !== undefined && !text.slice(-9).trimEnd().endsWith(end)
 }
 
+const addressOf = (input: RequestInfo | URL): string => (input instanceof Request ? input.url : String(input))
+
 async function send(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
-  const address = input instanceof Request ? input.url : String(input)
+  const address = addressOf(input)
   try {
     if (await isSentAsNobody(address, init?.headers)) throw new TypeError(NO_CONNECTION)
     const answer = await timedFetch(input, init).catch(throwPlain)
@@ -69,7 +72,16 @@ export const supabase = createClient<Schema>(SUPABASE_URL, SUPABASE_ANON_KEY, {
     autoRefreshToken: true,
     detectSessionInUrl: false,
   },
-  global: { fetch: send },
+  global: {
+    // The service of the sessions must be heard out: the next person signs in by it.
+    fetch: (input, init) =>
+      addressOf(input).includes('/auth/v1/') ? send(input, init) : forAsker(() => send(input, init)),
+  },
+})
+// Before anybody else hears of it.
+supabase.auth.onAuthStateChange((event, session) => {
+  if (session) noteSignedIn(session.user.id)
+  else if (event === 'SIGNED_OUT') noteSignedOut()
 })
 
 // A phone stops the timers of an app in the background, so refreshing pauses there and catches up on return.
@@ -111,7 +123,7 @@ async function readSession(): Promise<SessionAnswer> {
  * The client tries for half a minute to renew an old token, and then for another minute takes that failure for the answer
  * to everything. Here the first failed try is the answer, and the next question tries anew.
  */
-supabase.auth.getSession = async () => {
+async function askSession(): Promise<SessionAnswer> {
   // biome-ignore lint/complexity/useLiteralKeys: it is private, and there is no other way to have it ask again
   if (isAuthRetryableFetchError(supabase.auth['lastRefreshFailure']?.result.error)) {
     // biome-ignore lint/complexity/useLiteralKeys: the same
@@ -127,4 +139,12 @@ supabase.auth.getSession = async () => {
   } finally {
     leave()
   }
+}
+
+supabase.auth.getSession = async () => {
+  const answer = await forAsker(askSession)
+  const user = answer.data.session?.user
+  // Another tab may have signed somebody else in, and this one not have heard: nobody gets a token that isn't theirs.
+  if (user) await forAsker(async () => noteSignedIn(user.id))
+  return answer
 }
