@@ -18,7 +18,7 @@ const { add: onGone, tell: tellGone } = createListeners()
 /** For what an app that was just opened doesn't have: open questions, and lists that were asked for a moment ago. */
 export { onGone }
 
-function go(): void { console.log('GO', new Error().stack)
+function go(): void {
   departures++
   tellGone()
 }
