@@ -7,6 +7,7 @@ import { r1, r2 } from '@/domain/frame/members/member-capacity'
 import { NAIL, SCREW } from '@/domain/frame/records/fasteners'
 import type { FrameJoint } from '@/domain/frame/records/frame-connections'
 import { frameKey } from '@/domain/frame/records/frame-key'
+import { wallMemberOf } from '@/domain/joinery/model/frames/wall-members'
 
 /** A lintel's end: it presses on the jack stud under it, and the wind lifts it off. */
 
@@ -70,7 +71,7 @@ const jointOf = (
 function jackUnder({ members, breadth }: PanelFraming, { lintel, line }: LintelEnd): PanelMember | null {
   const isJack = ({ isStud, part, top, centre }: PanelMember): boolean =>
     isStud &&
-    part.label.startsWith('Jack stud') &&
+    wallMemberOf(part) === 'jack' &&
     Math.abs(top - lintel.bottom) <= 2 &&
     Math.abs(centre - line.q) <= 2 * breadth + 2
   return members.find(isJack) ?? null

@@ -33,8 +33,8 @@ type PlanStructure = NonNullable<FloorPlan['structure']>
 
 /**
  * A member or a lining of a panel. `pos` is its lowest corner: x from the panel's start, y from its underside, z from
- * the outer surface of the linings on face B. Its role is 'plate', 'stud', 'noggin', 'lintel', 'sill' or 'lining', and
- * a label with ' — opening ' in it marks what frames an opening.
+ * the outer surface of the linings on face B. Its role is 'plate', 'stud', 'noggin', 'lintel', 'sill' or 'lining'; which
+ * of the studs or plates it is, and at which opening, `wall-members.ts` tells.
  */
 export type FramePart = BuildPart
 

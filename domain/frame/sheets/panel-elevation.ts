@@ -28,6 +28,7 @@ import type { Connector } from '@/domain/frame/records/frame-settings'
 import type { BracingElement, PanelAnchors } from '@/domain/frame/records/house-frame-design'
 import { sectionLabel } from '@/domain/frame/sheets/plan-drawing'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
+import { nameOfPart } from '@/domain/joinery/model/frames/wall-members'
 import { cross } from '@/domain/plans/geometry'
 
 /**
@@ -226,7 +227,7 @@ function scheduleRows(panel: FramePanel, sections?: FrameSection[]): ScheduleRow
   const orientations = panelSteelSections(panel, sections)
   const rows = new Map<string, ScheduleRow>()
   for (const [index, part] of panel.parts.entries()) {
-    const label = part.label.replace(/ — opening \d+$/, '').replace(/ \d+$/, '')
+    const label = nameOfPart(part).replace(/ \d+$/, '')
     const length = Math.round(partCutLength(part, orientations.get(index)))
     const key = JSON.stringify([label, part.material, length])
     const row = rows.get(key)

@@ -2,6 +2,7 @@ import { clamp, sectionFor } from '@/domain/frame/members/member-capacity'
 import type { FramePanel, PlanPoint } from '@/domain/frame/records/frame-records'
 import type { RackingLoad } from '@/domain/frame/stress/racking'
 import { FRAME_SECTIONS, type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
+import { wallMemberOf } from '@/domain/joinery/model/frames/wall-members'
 import { dot, sub } from '@/domain/plans/geometry'
 
 /**
@@ -70,11 +71,6 @@ export const openingsOf = ({ params }: FramePanel) => params.openings ?? []
 
 // The walls
 
-const kindOf = (label: string): StudLoad['kind'] => {
-  if (label.startsWith('Jack stud')) return 'jack'
-  return label.startsWith('Cripple') ? 'cripple' : 'stud'
-}
-
 export function wallLoadEntry(p: FramePanel): WallLoadEntry {
   const mt = p.parts.find(({ role }) => role === 'plate')?.h ?? USUAL_THICKNESS
   const openings = openingsOf(p)
@@ -91,8 +87,9 @@ export function wallLoadEntry(p: FramePanel): WallLoadEntry {
       if (opening !== null) lintels.set(opening, part)
     }
     if (role !== 'stud') continue
-    const kind = kindOf(label)
-    const king = label.startsWith('King stud')
+    const member = wallMemberOf({ label })
+    const kind = member === 'jack' || member === 'cripple' ? member : 'stud'
+    const king = member === 'king'
     const index = king || kind !== 'stud' ? openingOf(x) : null
     const opening = index === null ? undefined : openings[index]
     const side = opening ? (x < opening.x + opening.w / 2 ? 'L' : 'R') : null

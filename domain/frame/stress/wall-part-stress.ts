@@ -34,6 +34,7 @@ import {
   type WallLoadEntry,
 } from '@/domain/frame/stress/wall-loads'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
+import { isTopPlate } from '@/domain/joinery/model/frames/wall-members'
 
 /**
  * How hard the parts of a wall work. Studs carry what stands on them and are bent by the wind on the wall; plates are
@@ -136,11 +137,9 @@ function studStress(part: FramePart, load: StudLoad, wall: Wall): PartStress {
 
 // Plates
 
-const isTopPlate = ({ label }: FramePart): boolean => label.includes('Top plate')
-
 /** The moment of a top plate between the studs that bear it, shared by as many plates as lie on each other. */
 function topPlateMoment({ entry: { p, bays } }: Wall): (x: number) => number {
-  const plates = Math.max(1, p.parts.filter((part) => part.role === 'plate' && isTopPlate(part)).length)
+  const plates = Math.max(1, p.parts.filter(isTopPlate).length)
   return (x) => {
     const bay = bays.find(({ x0, x1 }) => x0 <= x && x <= x1)
     return bay ? ssMoment(bay.x1 - bay.x0, 0, bay.pts, x - bay.x0) / plates : 0

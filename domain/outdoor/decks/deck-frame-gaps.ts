@@ -3,11 +3,11 @@ import { boardKPa } from '@/domain/outdoor/decks/deck-brief'
 import { FREE_OVERHANG } from '@/domain/outdoor/decks/deck-cantilever'
 import { clipLine } from '@/domain/outdoor/decks/deck-geometry'
 import { checkFloorMember } from '@/domain/outdoor/decks/deck-member-checks'
-import { TRIMMER_POINT_LOAD } from '@/domain/outdoor/decks/deck-members'
+import { isHeader, isTrimmer, TRIMMER_POINT_LOAD } from '@/domain/outdoor/decks/deck-members'
 import { BEARER_END } from '@/domain/outdoor/decks/deck-posts'
 import type { DeckDesign, DeckPiece, DeckZone, PlanPoint, SpacePoint } from '@/domain/outdoor/decks/deck-record'
 import { calcCheck } from '@/domain/outdoor/decks/deck-stage-rules'
-import { axesOf, type HeldJoist, heldJoists, isHeader } from '@/domain/outdoor/decks/held-joists'
+import { axesOf, type HeldJoist, heldJoists } from '@/domain/outdoor/decks/held-joists'
 import { lengthOnEnd } from '@/domain/outdoor/members/even-load'
 import { roundTo } from '@/domain/shared/rounding'
 import { counted } from '@/domain/shared/texts'
@@ -88,8 +88,7 @@ function spansTooFar(design: DeckDesign, zone: DeckZone, { piece, across, suppor
     P: POINT_LOAD,
     continuous: supports.length > 2 && !zone.flush,
   })
-  const isTrimmer = piece.label.startsWith('Trimmer')
-  const ratio = Math.max(ofJoist, isTrimmer ? trimmerRatio(design, zone, across, span) : 0)
+  const ratio = Math.max(ofJoist, isTrimmer(piece) ? trimmerRatio(design, zone, across, span) : 0)
   if (ratio <= 1) return null
   return { key: piece.key, ratio, measure: `${Math.round(span)} mm, ${Math.round(ratio * 100)} %` }
 }

@@ -22,6 +22,12 @@ import { roundTo } from '@/domain/shared/rounding'
  * All members of the joist layer have the joists' section and lie at one height.
  */
 
+const TRIMMER = 'Trimmer joist (doubled, at the opening)'
+const HEADER = 'Header (at the opening, between the trimmers)'
+
+export const isTrimmer = ({ label }: DeckPiece): boolean => label === TRIMMER
+export const isHeader = ({ label }: DeckPiece): boolean => label === HEADER
+
 interface JoistLayer {
   draft: DeckDraft
   zone: DeckZone
@@ -106,7 +112,7 @@ export function joistAt(zone: DeckZone, { aids }: ZoneParts, v: number): Joist {
 
 function joistLabel({ zone, parts, axes }: JoistLayer, v: number, isDouble: boolean, hungEnds: number): string {
   const { b } = zone.joistSection
-  if (parts.aids?.trimmers.has(roundTo(v, 1))) return 'Trimmer joist (doubled, at the opening)'
+  if (parts.aids?.trimmers.has(roundTo(v, 1))) return TRIMMER
   if (hungEnds > 0) return 'Tail joist (on the header)'
   if (isDouble) return 'Double joist (support line)'
   return v < b || v > axes.W - b ? 'Edge joist' : 'Joist'
@@ -197,8 +203,7 @@ function layOpening(layer: JoistLayer, { u0, u1, v0, v1 }: OpeningAcross, index:
   const headers = opening.trimmers === 2 ? headersAt : []
   opening.headers = headers.length
   for (const [number, u] of headers.entries()) {
-    const label = 'Header (at the opening, between the trimmers)'
-    const member: Member = { key: `${opening.key}-HD${number + 1}`, kind: 'rim', label }
+    const member: Member = { key: `${opening.key}-HD${number + 1}`, kind: 'rim', label: HEADER }
     addToLayer(layer, member, [toXZ(u, v0), toXZ(u, v1)], across)
   }
   addFastener(draft, `${joistHanger(joist)} (header to the trimmer)`, 'hanger', 2 * headers.length)

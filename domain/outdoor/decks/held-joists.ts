@@ -1,3 +1,4 @@
+import { isHeader } from '@/domain/outdoor/decks/deck-members'
 import type { DeckDesign, DeckPiece, DeckZone } from '@/domain/outdoor/decks/deck-record'
 
 /** Shorter joists and battens need no second support. */
@@ -24,8 +25,6 @@ interface Support {
 
 /** Tells which coordinate runs along the joists, and which across them. */
 export const axesOf = ({ joistAxis }: DeckZone) => (joistAxis === 'z' ? ([2, 0] as const) : ([0, 2] as const))
-
-export const isHeader = ({ kind, label }: DeckPiece): boolean => kind === 'rim' && label.startsWith('Header')
 
 /** A zone's joists or battens that need two supports, each with those that it has. */
 export function heldJoists({ pieces, footings }: Pick<DeckDesign, 'pieces' | 'footings'>, zone: DeckZone): HeldJoist[] {

@@ -2,6 +2,7 @@ import { MAX_REPEAT_COUNT } from '@/domain/joinery/model/model-limits'
 import { clamp } from '@/domain/outdoor/pergolas/brief-numbers'
 import {
   boxPart,
+  PART_NAMES,
   planPoint,
   rakedProfile,
   rakedRail,
@@ -213,7 +214,7 @@ function layBalustersOnStringer(run: StairRun, course: FlightSide): void {
   const box = { s0: first - half, s1: first + half, y0, y1: y0 + height, t0: line - half, t1: line + half }
   const { dx, dz } = stepsOf(frame)
   run.parts.push(
-    boxPart(frame, box, `Baluster ${side} ${key}`, materials.steel, 5, {
+    boxPart(frame, box, `${PART_NAMES.baluster} ${side} ${key}`, materials.steel, 5, {
       shape: infill.isRound ? 'cylinder' : 'box',
       axis: 'y',
       repeat: {
@@ -257,7 +258,7 @@ function layBalustersOnTreads(run: StairRun, course: FlightSide): void {
       if (s < low || s > high) continue
       const [y0, y1] = [(tread + 1) * riser, course.seat(s, infill.width)]
       const box = { s0: s - half, s1: s + half, y0, y1, t0: line - half, t1: line + half }
-      const label = `Baluster ${side} ${tread + 1}.${place + 1} ${key}`
+      const label = `${PART_NAMES.baluster} ${side} ${tread + 1}.${place + 1} ${key}`
       const shape = infill.isRound ? ({ shape: 'cylinder', axis: 'y' } as const) : {}
       run.parts.push(boxPart(frame, box, label, materials.steel, 5, shape))
       heights.push(y1 - y0)
@@ -392,7 +393,7 @@ function layMidRail(run: StairRun, course: FlightSide): void {
 
 function layHandrail(run: StairRun, course: FlightSide): void {
   const { side, key, firstPost, railEnd, line, railCentre, where } = course
-  const length = layRail(run, course, 'Handrail', { s0: firstPost, s1: railEnd, t: line, centre: railCentre })
+  const length = layRail(run, course, PART_NAMES.handrail, { s0: firstPost, s1: railEnd, t: line, centre: railCentre })
   run.handrailLm += length / 1000
   addMember(run, {
     key: `${key}-rail-${side}`,

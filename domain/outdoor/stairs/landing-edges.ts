@@ -1,5 +1,5 @@
 import { MAX_REPEAT_COUNT } from '@/domain/joinery/model/model-limits'
-import { type StairPart, whole } from '@/domain/outdoor/stairs/stair-parts'
+import { PART_NAMES, type StairPart, whole } from '@/domain/outdoor/stairs/stair-parts'
 import { bracket, LEAST_PANEL, levelRail, PANEL_KINDS, placePost, WALL_GAP } from '@/domain/outdoor/stairs/stair-rails'
 import type {
   LandingEdge,
@@ -236,7 +236,7 @@ function layBalusters(run: StairRun, course: EdgeCourse): void {
   const half = infill.width / 2
   const step = whole(spacing)
   run.parts.push({
-    label: `Landing baluster ${face} ${landing.key}`,
+    label: `${PART_NAMES.landingBaluster} ${face} ${landing.key}`,
     ...boxOnLine(course, { from: first - half, to: first + half, thickness: infill.width, y, height }),
     material: materials.steel,
     step: 5,

@@ -4,7 +4,7 @@ import { textOr } from '@/domain/outdoor/stairs/brief-values'
 import { FLIGHT_RISERS, LANDING_MIN, SPHERE, settleStairBrief } from '@/domain/outdoor/stairs/stair-brief'
 import { flight } from '@/domain/outdoor/stairs/stair-flight'
 import { landing } from '@/domain/outdoor/stairs/stair-landing'
-import { aabb, planPoint, whole } from '@/domain/outdoor/stairs/stair-parts'
+import { aabb, PART_NAMES, planPoint, whole } from '@/domain/outdoor/stairs/stair-parts'
 import { hasBalustrade, hasWallRail, levelRail, placePost } from '@/domain/outdoor/stairs/stair-rails'
 import type {
   LandingEdge,
@@ -185,7 +185,7 @@ function layWellReturn(run: StairRun, record: StairLanding, first: StairFlight, 
   const x = edge + across / 2
   const [z1, z2] = [arriving.z, departing.z]
   const post = (name: string, z: number, height: number) =>
-    placePost(run, x - across / 2, z - across / 2, across, across, top, height, `Well post ${name} ${key}`)
+    placePost(run, x - across / 2, z - across / 2, across, across, top, height, `${PART_NAMES.wellPost} ${name} ${key}`)
   post('arriving', z1, top + balustrade.height - rail.dia)
   post('departing', z2, top + riser * (1 - across / (2 * going)) + balustrade.height - rail.dia)
   const end = z2 - (Math.sign(z2 - z1) * across) / 2

@@ -1,5 +1,6 @@
 import { type CritiqueFinding, scoreAndSort } from '@/domain/joinery/model/checks/score-findings'
 import { FLIGHT_RISERS, RISER_RANGE, SPHERE } from '@/domain/outdoor/stairs/stair-brief'
+import { isNamed } from '@/domain/outdoor/stairs/stair-parts'
 import type { StairFlight, StairLanding, StairPlan, StairUse } from '@/domain/outdoor/stairs/stair-record'
 import { type StringerCheck, stairStringerChecks } from '@/domain/outdoor/stairs/stair-stringer-checks'
 
@@ -294,8 +295,9 @@ function wallRailFinding(plan: StairPlan): CritiqueFinding {
  * and they are spread over what there is, so this may be nearly twice the pitch.
  */
 function widestSpacing({ model }: Partial<StairPlan>): number {
-  const steps = (model?.parts ?? []).map(({ label, repeat }) =>
-    repeat && repeat.count > 1 && /baluster/i.test(label ?? '') ? Math.hypot(repeat.step[0], repeat.step[2]) : 0,
+  const balusters = (model?.parts ?? []).filter((part) => isNamed(part, 'baluster', 'landingBaluster'))
+  const steps = balusters.map(({ repeat }) =>
+    repeat && repeat.count > 1 ? Math.hypot(repeat.step[0], repeat.step[2]) : 0,
   )
   return Math.max(0, ...steps)
 }

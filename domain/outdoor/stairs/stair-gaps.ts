@@ -1,6 +1,7 @@
 import { SPHERE } from '@/domain/outdoor/stairs/stair-brief'
 import { STAIR_BANDS } from '@/domain/outdoor/stairs/stair-critique'
 import { weakFloor, weakTreads } from '@/domain/outdoor/stairs/stair-floors'
+import { isNamed } from '@/domain/outdoor/stairs/stair-parts'
 import type { StairLanding, StairPlan } from '@/domain/outdoor/stairs/stair-record'
 import { STAIR_ACTIONS, strengthOf, stringerProps, treadLoad } from '@/domain/outdoor/stairs/stair-stringer-checks'
 import { sum } from '@/domain/shared/numbers'
@@ -15,7 +16,7 @@ import { sum } from '@/domain/shared/numbers'
 /** How much of the treads the balustrade takes that stands on them, on both sides together. */
 function takenByRails({ balustrade, flights, model, spiral, width }: StairPlan): number {
   const { left = null, right = null } = flights[0]?.lines ?? {}
-  const rail = model.parts.find(({ label }) => label?.startsWith('Handrail'))
+  const rail = model.parts.find((part) => isNamed(part, 'handrail'))
   if (balustrade.mount !== 'top' || !rail) return 0
   const halfRail = (rail.helix?.dia ?? rail.h) / 2
   if (spiral) return right === null ? 0 : spiral.outer_d / 2 - right + halfRail
@@ -44,7 +45,7 @@ function openBetweenFlights(plan: StairPlan, { key, kind, w, d }: StairLanding):
   const { balustrade, flights, members, model, stringer, width } = plan
   if (kind === 'half') {
     const rail = members.find((member) => member.key === `${key}-well-rail`)
-    const post = model.parts.find(({ label }) => label?.startsWith('Well post'))
+    const post = model.parts.find((part) => isNamed(part, 'wellPost'))
     return rail && post ? rail.length_mm - post.d : 0
   }
   const line = flights[0]?.lines.right

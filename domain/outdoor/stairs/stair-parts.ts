@@ -14,6 +14,17 @@ export interface StairPart extends PartSpec {
   step: number
 }
 
+/** What the labels of the parts begin with that others look for: a model is stored without a field for what they are. */
+export const PART_NAMES = {
+  handrail: 'Handrail',
+  baluster: 'Baluster',
+  landingBaluster: 'Landing baluster',
+  wellPost: 'Well post',
+} as const
+
+export const isNamed = ({ label }: Partial<Pick<PartSpec, 'label'>>, ...names: (keyof typeof PART_NAMES)[]): boolean =>
+  names.some((name) => label?.startsWith(PART_NAMES[name]))
+
 /** Where a flight starts on plan and in height, and which way it climbs. */
 export interface FlightFrame {
   ox: number

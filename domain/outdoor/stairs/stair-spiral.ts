@@ -1,7 +1,7 @@
 import { helixPartBox } from '@/domain/joinery/model/helix-parts'
 import { clamp } from '@/domain/outdoor/pergolas/brief-numbers'
 import { dimensionOf, sizeOr, textOr } from '@/domain/outdoor/stairs/brief-values'
-import { type StairPart, whole } from '@/domain/outdoor/stairs/stair-parts'
+import { PART_NAMES, type StairPart, whole } from '@/domain/outdoor/stairs/stair-parts'
 import { placePost } from '@/domain/outdoor/stairs/stair-rails'
 import type { StairBrief, StairRun, StairSpiral, StairTerms, StairUse } from '@/domain/outdoor/stairs/stair-record'
 import { addMember, mean, sheetSteel } from '@/domain/outdoor/stairs/stair-schedule'
@@ -180,7 +180,7 @@ function layBalusters(run: StairRun, spiral: Spiral, tread: number): number[] {
     const y1 = riser + (angle / turn) * riser + height - rail.dia
     const { x, z } = pointAt(spiral, railRadius, angle)
     run.parts.push({
-      label: `Baluster ${tread + 1}.${index + 1}`,
+      label: `${PART_NAMES.baluster} ${tread + 1}.${index + 1}`,
       w: whole(infill.width),
       h: whole(y1 - y0),
       d: whole(infill.width),
@@ -240,7 +240,7 @@ function layHandrail(run: StairRun, spiral: Spiral): void {
   }
   const start = (1 - RAIL_LEAD) * riser + balustrade.height - rail.dia / 2
   run.parts.push({
-    label: 'Handrail (helical)',
+    label: `${PART_NAMES.handrail} (helical)`,
     ...helixPartBox(helix, { x: outerRadius, z: outerRadius }, start),
     material: materials.rail,
     step: 7,

@@ -8,6 +8,7 @@ import { caps, sectionFor, weakMoment } from '@/domain/frame/members/member-capa
 import { DEFAULT_LIMITS, K1_GUST } from '@/domain/frame/records/design-loads'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
+import { isTopPlate } from '@/domain/joinery/model/frames/wall-members'
 
 /**
  * Trusses and joists also stand between two studs, where only the top plate carries them. No check sizes it, so here is
@@ -20,7 +21,7 @@ function topPlatesHold(
   sections?: readonly FrameSection[],
   k1 = DEFAULT_LIMITS.k1Imposed,
 ): number | null {
-  const plates = parts.filter(({ role, label }) => role === 'plate' && label.startsWith('Top plate'))
+  const plates = parts.filter(isTopPlate)
   const [plate] = plates
   if (!plate) return null
   const section = sectionFor(plate.material, [plate.h, plate.d], sections)

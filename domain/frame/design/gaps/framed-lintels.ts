@@ -3,13 +3,14 @@ import { type BeamLoad, checkBeam } from '@/domain/frame/members/beam-check'
 import { sectionFor, weak } from '@/domain/frame/members/member-capacity'
 import type { FramePanel, FramePart } from '@/domain/frame/records/frame-records'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
+import { isTopPlate, openingOfPart } from '@/domain/joinery/model/frames/wall-members'
 import { sum } from '@/domain/shared/numbers'
 
 /** The lintels that walls are framed with. Where the studs are strong, these may be stronger than those checked. */
 
 /** The lintel over one of a panel's openings, by its place among them. Too low a wall has no room for one. */
 export const lintelOver = ({ parts }: FramePanel, opening: number): FramePart | undefined =>
-  parts.find(({ role, label }) => role === 'lintel' && label.endsWith(` — opening ${opening + 1}`))
+  parts.find((part) => part.role === 'lintel' && openingOfPart(part) === opening)
 
 export function framedLintel(
   panel: FramePanel,
@@ -31,9 +32,7 @@ export function lintelUse(
   width: number,
   load: BeamLoad,
 ): number {
-  const plates = parts
-    .filter(({ role, label }) => role === 'plate' && label.startsWith('Top plate'))
-    .map(({ material, h, d }) => sectionFor(material, [h, d], spec.sections))
+  const plates = parts.filter(isTopPlate).map(({ material, h, d }) => sectionFor(material, [h, d], spec.sections))
   const help = RUNNING_ON * sum(plates.map((plate) => (plate.E * weak(plate).I) / (lintel.E * lintel.Ix)))
   return checkBeam(lintel, width, load, limits).ratio / (1 + help)
 }

@@ -5,6 +5,7 @@ import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
 import { shareOf } from '@/domain/frame/design/roof-loads/panel-studs'
 import { girderPress, heelsOnWalls, roofOnPanels } from '@/domain/frame/design/roof-loads/truss-heels'
 import type { FramePanel, PlanPoint } from '@/domain/frame/records/frame-records'
+import { wallMemberOf } from '@/domain/joinery/model/frames/wall-members'
 import { dot, sub } from '@/domain/plans/geometry'
 
 /**
@@ -47,7 +48,7 @@ function footing(upper: FramePanel, panels: readonly FramePanel[]) {
 /** The studs under the top plate or a lintel. Across an opening, its two jack studs are neighbours. */
 export const legsOf = ({ parts }: FramePanel): number[] =>
   parts
-    .filter(({ role, label }) => role === 'stud' && !label.startsWith('Cripple'))
+    .filter((part) => part.role === 'stud' && wallMemberOf(part) !== 'cripple')
     .map(({ pos, w }) => pos[0] + w / 2)
     .sort((one, other) => one - other)
 

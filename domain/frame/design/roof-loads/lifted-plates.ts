@@ -7,6 +7,7 @@ import { K1_GUST, SURE_WEIGHT } from '@/domain/frame/records/design-loads'
 import { frameKey } from '@/domain/frame/records/frame-key'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
+import { wallMemberOf } from '@/domain/joinery/model/frames/wall-members'
 import { sum } from '@/domain/shared/numbers'
 
 /**
@@ -42,7 +43,7 @@ export function bottomPlateUse(
   anchors: readonly number[],
   sections?: readonly FrameSection[],
 ): number {
-  const plates = parts.filter(({ role, label }) => role === 'plate' && label.startsWith('Bottom plate'))
+  const plates = parts.filter((part) => wallMemberOf(part) === 'bottom-plate')
   const [plate] = plates
   if (!plate) return 0
   const section = sectionFor(plate.material, [plate.h, plate.d], sections)

@@ -3,6 +3,7 @@ import { lippedOf } from '@/domain/frame/members/lgs-section'
 import { caps } from '@/domain/frame/members/member-capacity'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
+import { wallMemberOf } from '@/domain/joinery/model/frames/wall-members'
 
 /** The studs of a panel as they are made. */
 
@@ -12,10 +13,12 @@ export interface PanelStud {
   w: number
 }
 
+const SHORT = new Set(['jack', 'cripple'])
+
 /** The studs that reach from plate to plate, in their order along the panel. */
 export const fullStuds = ({ parts }: Pick<FramePanel, 'parts'>): PanelStud[] =>
   parts
-    .filter(({ role, label }) => role === 'stud' && !/^(Jack stud|Cripple)/.test(label))
+    .filter((part) => part.role === 'stud' && !SHORT.has(wallMemberOf(part) ?? ''))
     .map(({ pos, w }) => ({ x: pos[0] + w / 2, w }))
     .sort((one, other) => one.x - other.x)
 

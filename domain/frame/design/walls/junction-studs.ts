@@ -1,5 +1,6 @@
 import { liningThickness } from '@/domain/frame/design/walls/wall-types'
 import type { FramePart } from '@/domain/frame/records/frame-records'
+import { memberName, openingOfPart } from '@/domain/joinery/model/frames/wall-members'
 import type { WallType } from '@/domain/joinery/roll-forming'
 
 /** A part that only touches the stud may stay. */
@@ -37,15 +38,15 @@ export function insertJunctionStud(parts: FramePart[], stud: JunctionStud): 'ope
   const { x, w, foot, wallType, member, depth } = stud
   const overlaps = (part: FramePart) => part.pos[0] < x + w - TOUCH && part.pos[0] + part.w > x + TOUCH
   const there = parts.filter(overlaps)
-  const framesOpening = ({ role, label }: FramePart) =>
-    role === 'lintel' || role === 'sill' || label.includes(' — opening ')
+  const framesOpening = (part: FramePart) =>
+    part.role === 'lintel' || part.role === 'sill' || openingOfPart(part) !== null
   if (there.some(framesOpening)) return 'opening'
   if (there.some(({ role }) => role === 'stud')) return 'exists'
 
   const kept = parts.flatMap((part) => (part.role === 'noggin' && overlaps(part) ? noggingAround(part, stud) : [part]))
   parts.splice(0, parts.length, ...kept, {
     id: `pj1${Math.round(x)}`,
-    label: 'Junction stud',
+    label: memberName('junction'),
     w,
     h: stud.frameH - (wallType.plates.top ?? 1) * w - foot,
     d: depth,

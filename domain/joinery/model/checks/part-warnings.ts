@@ -96,7 +96,7 @@ export function styleWarnings({ params }: CabinetRunModel, parts: readonly Build
 export function cutoutWarnings({ params }: CabinetRunModel, parts: readonly BuildPart[]): ModelWarning[] {
   const cutouts = params.benchtop?.cutouts
   if (!cutouts?.length) return []
-  const top = parts.find(({ label }) => label === 'Benchtop')
+  const top = parts.find(({ origin }) => origin?.section === 'benchtop') // its apron and upstand come after it
   if (!top) {
     return [warn('benchtop', 'benchtop cut-outs are set but the run has no benchtop — add one or remove the cut-outs')]
   }

@@ -45,7 +45,7 @@ type WeighedPart = Pick<
 
 const roundBarMm3 = (diameter: number, length: number): number => Math.PI * (diameter / 2) ** 2 * length
 
-/** A sealed plinth is drawn as a whole box, but made of one panel. */
+/** A sealed plinth is drawn as a whole box, but made of one panel. Parts that somebody typed have no role, only a label. */
 const isSealedPlinth = ({ role, label }: WeighedPart): boolean =>
   role ? role === 'sealed-plinth' : label.startsWith('Sealed plinth')
 

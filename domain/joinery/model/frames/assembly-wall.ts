@@ -12,6 +12,7 @@ import {
   partAdder,
   SHORTEST_NOGGIN,
 } from '@/domain/joinery/model/frames/assembly-members'
+import { labelAtOpening, memberName } from '@/domain/joinery/model/frames/wall-members'
 import { MAX_FRAME_OPENINGS } from '@/domain/joinery/model/model-limits'
 import { numericSetting } from '@/domain/joinery/numeric-setting'
 import { numberOrZero } from '@/domain/shared/numbers'
@@ -19,8 +20,6 @@ import { numberOrZero } from '@/domain/shared/numbers'
 /**
  * A wall panel: studs between plates, framed around its openings, lined on both faces. x runs along the panel, y up from
  * the underside of the bottom plate, z from the outer face of lining B to that of lining A. Lengths in mm.
- *
- * Others find its members again by their labels and roles: these are part of what it gives.
  */
 
 const SMALLEST_OPENING = 50
@@ -71,10 +70,10 @@ function addPlates(wall: WallFrame, bottomPlates: number, topPlates: number): vo
   const { w, h, memberT } = wall
   const plate = { role: 'plate', step: 1, w, h: memberT, x: 0 }
   for (let n = 1; n <= bottomPlates; n++) {
-    addMember(wall, { ...plate, label: numbered('Bottom plate', n, bottomPlates), y: (n - 1) * memberT })
+    addMember(wall, { ...plate, label: numbered(memberName('bottom-plate'), n, bottomPlates), y: (n - 1) * memberT })
   }
   for (let n = 1; n <= topPlates; n++) {
-    addMember(wall, { ...plate, label: numbered('Top plate', n, topPlates), y: h - n * memberT })
+    addMember(wall, { ...plate, label: numbered(memberName('top-plate'), n, topPlates), y: h - n * memberT })
   }
 }
 
@@ -85,13 +84,13 @@ function addStuds(wall: WallFrame, openings: readonly FramedOpening[]): number[]
     openings.some((opening) => x + memberT > opening.x - 2 * memberT && x < opening.x + opening.w + 2 * memberT)
   const positions = framingPositions(wall).filter((x) => !isInFraming(x))
   positions.forEach((x, index) => {
-    addMember(wall, { label: `Stud ${index + 1}`, role: 'stud', step: 2, w: memberT, h: studL, x, y: foot })
+    addMember(wall, { label: memberName('stud', index + 1), role: 'stud', step: 2, w: memberT, h: studL, x, y: foot })
   })
   return positions
 }
 
 /** Gives where its king studs stand. */
-function frameOpening(wall: WallFrame, { x, w, h, sill, lintel }: FramedOpening, number: number): number[] {
+function frameOpening(wall: WallFrame, { x, w, h, sill, lintel }: FramedOpening, index: number): number[] {
   const { memberT, depth, liningB, foot, top, studL } = wall
   const head = foot + sill + h
   const lintelKey = resolveMaterialKey(lintel || autoLintel(wall.member, w))
@@ -99,18 +98,18 @@ function frameOpening(wall: WallFrame, { x, w, h, sill, lintel }: FramedOpening,
   const lintelH = top - head > HAIR ? Math.min(section.w, top - head) : 0
 
   const addPart = (name: string, role: string, at: { x: number; y: number; w: number; h: number }) =>
-    addMember(wall, { label: `${name} — opening ${number}`, role, step: 3, ...at })
+    addMember(wall, { label: labelAtOpening(name, index), role, step: 3, ...at })
   const addStud = (name: string, studX: number, y: number, studH: number) =>
     addPart(name, 'stud', { x: studX, y, w: memberT, h: studH })
 
   const kings = [x - 2 * memberT, x + w + memberT] as const
-  addStud('King stud L', kings[0], foot, studL)
-  addStud('King stud R', kings[1], foot, studL)
-  addStud('Jack stud L', x - memberT, foot, sill + h)
-  addStud('Jack stud R', x + w, foot, sill + h)
+  addStud(memberName('king', 'L'), kings[0], foot, studL)
+  addStud(memberName('king', 'R'), kings[1], foot, studL)
+  addStud(memberName('jack', 'L'), x - memberT, foot, sill + h)
+  addStud(memberName('jack', 'R'), x + w, foot, sill + h)
   if (lintelH > 0) {
     wall.add({
-      label: `Lintel — opening ${number}`,
+      label: labelAtOpening('Lintel', index),
       w: w + 2 * memberT,
       h: lintelH,
       d: Math.min(section.d, depth),
@@ -127,8 +126,8 @@ function frameOpening(wall: WallFrame, { x, w, h, sill, lintel }: FramedOpening,
   const under = sill - memberT
   for (const studX of memberPositions(wall.w, memberT, wall.spacing)) {
     if (studX < x || studX + memberT > x + w) continue
-    if (top - over > SHORTEST_CRIPPLE) addStud('Cripple over', studX, over, top - over)
-    if (sill > 0 && under > SHORTEST_CRIPPLE) addStud('Cripple under', studX, foot, under)
+    if (top - over > SHORTEST_CRIPPLE) addStud(memberName('cripple', 'over'), studX, over, top - over)
+    if (sill > 0 && under > SHORTEST_CRIPPLE) addStud(memberName('cripple', 'under'), studX, foot, under)
   }
   return [...kings]
 }
@@ -165,7 +164,7 @@ export function expandWall(frame: PanelFrame, params: FrameParams): BuildExpansi
   addPlates(wall, bottomPlates, topPlates)
   const studs = addStuds(wall, openings)
   openings.forEach((opening, index) => {
-    studs.push(...frameOpening(wall, opening, index + 1))
+    studs.push(...frameOpening(wall, opening, index))
   })
   addNoggins(wall, params.noggins, studs, openings)
   const warnings = addWallLinings(wall, foot, openings, wall.add)

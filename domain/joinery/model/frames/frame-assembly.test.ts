@@ -2,6 +2,13 @@ import { expect, test } from 'vitest'
 import type { FrameParams } from '@/domain/joinery/model/build-model'
 import type { BuildPart } from '@/domain/joinery/model/build-part'
 import { bottomPlateStack, defaultSpacing, expandFrameAssembly } from '@/domain/joinery/model/frames/frame-assembly'
+import {
+  labelAtOpening,
+  memberName,
+  openingOfPart,
+  type WallMember,
+  wallMemberOf,
+} from '@/domain/joinery/model/frames/wall-members'
 
 const WALL: FrameParams = { w: 2400, h: 2400, t: 90, member: 'mgp10-90x45' }
 const partsOf = (params: Partial<FrameParams>) => expandFrameAssembly({ ...WALL, ...params }).parts
@@ -46,6 +53,13 @@ test('a window between king and jack studs, under a lintel, with cripples above 
   expect(labelled(parts, 'Lintel — opening 1')?.material).toBe('lvl-150x45')
   expect(lefts(parts, /^Stud/)).toEqual([0, 427.5, 2677.5, 3127.5, 3555])
   expect(lefts(parts, /^Noggin/)).toEqual([45, 472.5, 2490, 2722.5, 3172.5])
+})
+
+test('whatever a member is called, its label tells what it is', () => {
+  const members: WallMember[] = ['bottom-plate', 'top-plate', 'stud', 'junction', 'king', 'jack', 'cripple']
+  const labels = members.map((member) => [memberName(member), labelAtOpening(memberName(member, 'L'), 1)])
+  expect(labels.map((names) => names.map((label) => wallMemberOf({ label })))).toEqual(members.map((one) => [one, one]))
+  expect(labels.map((names) => names.map((label) => openingOfPart({ label })))).toEqual(members.map(() => [null, 1]))
 })
 
 test('an opening that does not fit is moved, cut or taken down to the floor', () => {
