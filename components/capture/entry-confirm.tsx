@@ -11,15 +11,16 @@ import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
 import { colors, fonts, glass, radius, spacing, type } from '@/components/ui/theme'
 import type { EntryField } from '@/domain/documents/entry-form'
-import { CAPTURE_ENTRY_TILE, fieldProblem, PICKER_TYPES } from '@/domain/documents/entry-state'
+import { CAPTURE_ENTRY_TILE, PICKER_TYPES } from '@/domain/documents/entry-state'
 
 /** A paper is read off its photo, checked by the person, and recorded. */
 export function EntryConfirm(props: EntryConfirmProps) {
   const { kind, projectName, canFile, onBack, onAnother } = props
   const confirming = useEntryConfirm(props)
-  const { form, paper, entry, layout, isBusy, isSaving, problems, result, isUnfiled } = confirming
+  const { form, paper, entry, layout, isBusy, isSaving, refused, problems, result, isUnfiled } = confirming
   const { noun, done } = CAPTURE_ENTRY_TILE[kind]
-  const [isExpanded, setExpanded] = useState(false)
+  const [wantsMore, setExpanded] = useState(false)
+  const isExpanded = wantsMore || layout.more.some(({ key }) => refused.has(key))
   const isRecorded = result !== null
   const page = useRef<ScrollView>(null)
 
@@ -59,7 +60,7 @@ export function EntryConfirm(props: EntryConfirmProps) {
           icon="checkmark"
           label={isUnfiled ? 'Save without the photo' : hasRead ? 'Confirm and save' : 'Save'}
           loading={isSaving}
-          disabled={isBusy}
+          disabled={isBusy || refused.size > 0}
           onPress={confirming.save}
         />
       }
@@ -113,7 +114,7 @@ interface PartProps {
 }
 
 function Input({ field, confirming }: PartProps & { field: EntryField }) {
-  const { entry, hasTried, missing, choices, isBusy, edit } = confirming
+  const { entry, problemOf, missing, choices, isBusy, edit } = confirming
   const isPicker = PICKER_TYPES.has(field.type)
   return (
     <EntryInput
@@ -121,7 +122,7 @@ function Input({ field, confirming }: PartProps & { field: EntryField }) {
       value={entry.values[field.key]}
       read={entry.read.includes(field.key)}
       missing={missing.includes(field.key)}
-      problem={hasTried ? fieldProblem(field, entry.values[field.key]) : null}
+      problem={problemOf(field)}
       unmatched={entry.unmatched[field.key]}
       options={(isPicker ? choices?.[field.type] : field.options) ?? []}
       optionsFailed={isPicker && choices === null}

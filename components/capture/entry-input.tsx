@@ -2,11 +2,10 @@ import { StyleSheet, Text, View } from 'react-native'
 import { ChoiceInput } from '@/components/capture/choice-input'
 import { type EntryInputProps, Hint, Label, Problem, ReadMark } from '@/components/capture/entry-label'
 import { LinesInput } from '@/components/capture/lines-input'
-import { capitalsFor, figureStyle, isFigure, keyboardFor } from '@/components/capture/typed-text'
-import { Field } from '@/components/ui'
+import { isFigure, TypedInput } from '@/components/capture/typed-input'
 import { SwitchLine } from '@/components/ui/switch-line'
 import { type as textStyles } from '@/components/ui/theme'
-import { inputText, PICKER_TYPES } from '@/domain/documents/entry-state'
+import { PICKER_TYPES } from '@/domain/documents/entry-state'
 
 /** The input for one field of an entry's form. */
 export function EntryInput(props: EntryInputProps) {
@@ -27,16 +26,14 @@ export function EntryInput(props: EntryInputProps) {
   return (
     <View>
       <Label {...props} />
-      <Field
+      <TypedInput
         aria-label={label}
-        value={inputText(value)}
-        onChangeText={onChange}
-        editable={!disabled}
-        multiline={type === 'longtext'}
-        keyboardType={keyboardFor(type)}
-        autoCapitalize={capitalsFor(type)}
-        placeholder={type === 'date' ? 'DD/MM/YYYY' : isFigure(type) ? '0.00' : undefined}
-        style={isFigure(type) && figureStyle}
+        type={type}
+        value={value}
+        read={read}
+        disabled={disabled}
+        placeholder={isFigure(type) ? '0.00' : undefined}
+        onChange={onChange}
       />
       <Problem {...props} />
       <Hint {...props} />

@@ -12,7 +12,7 @@ export interface EntryInputProps {
   read: boolean
   /** The value is needed and still empty. */
   missing: boolean
-  /** What is wrong with it, once a save was tried. */
+  /** What is wrong with it. */
   problem: string | null
   /** What the photo says, when nothing on the job matches it. */
   unmatched?: string

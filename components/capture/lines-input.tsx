@@ -1,10 +1,9 @@
 import { StyleSheet, Text, View } from 'react-native'
 import { type EntryInputProps, Label, Problem } from '@/components/capture/entry-label'
-import { figureStyle, isFigure, keyboardFor } from '@/components/capture/typed-text'
-import { Button, Field, IconButton } from '@/components/ui'
+import { isFigure, TypedInput } from '@/components/capture/typed-input'
+import { Button, IconButton } from '@/components/ui'
 import { glass, radius, type } from '@/components/ui/theme'
 import type { EntryRow, EntryValue } from '@/domain/documents/entry-form'
-import { inputText } from '@/domain/documents/entry-state'
 
 /** Items, defects, hours: one box a line. */
 export function LinesInput(props: EntryInputProps) {
@@ -35,15 +34,14 @@ export function LinesInput(props: EntryInputProps) {
             <View style={styles.cells}>
               {columns.map((column) => (
                 <View key={column.key} style={isFigure(column.type) ? styles.third : styles.whole}>
-                  <Field
+                  <TypedInput
                     label={`${column.label}${column.required ? ' *' : ''}`}
                     aria-label={`${column.label}, line ${number}`}
-                    value={inputText(row[column.key])}
-                    onChangeText={(text) => setCell(index, column.key, text)}
-                    editable={!disabled}
-                    keyboardType={keyboardFor(column.type)}
-                    placeholder={column.type === 'date' ? 'DD/MM/YYYY' : undefined}
-                    style={isFigure(column.type) && figureStyle}
+                    type={column.type}
+                    value={row[column.key]}
+                    read={read}
+                    disabled={disabled}
+                    onChange={(text) => setCell(index, column.key, text)}
                   />
                 </View>
               ))}

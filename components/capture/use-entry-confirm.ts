@@ -3,11 +3,12 @@ import { type EntryChoices, entriesApi, type SavedEntry } from '@/client/entries
 import type { PhotoFile } from '@/client/photos'
 import { haptics } from '@/client/platform/haptics'
 import { errorMessage } from '@/client/requests/api-error'
+import { dayRefusal, typedEntry } from '@/components/capture/typed-entry'
 import { usePaperPhoto } from '@/components/capture/use-paper-photo'
 import { useForm } from '@/components/forms/use-form'
 import { useSaveFault } from '@/components/forms/use-save-fault'
 import { useIsShown } from '@/components/ui/use-is-shown'
-import type { EntryValue } from '@/domain/documents/entry-form'
+import type { EntryField, EntryValue } from '@/domain/documents/entry-form'
 import { ENTRY_KINDS } from '@/domain/documents/entry-kinds'
 import {
   blankEntry,
@@ -17,11 +18,13 @@ import {
   editEntry,
   entryProblems,
   entrySaveBody,
+  fieldProblem,
   fieldsToShow,
   missingRequired,
   PICKER_TYPES,
   refusalProblems,
 } from '@/domain/documents/entry-state'
+import { localDay } from '@/domain/shared/days'
 
 export interface EntryConfirmProps {
   kind: CaptureEntryKind
@@ -82,6 +85,8 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, onRecorded,
     setProblems(refused.length > 0 ? refused : [sentence])
   })
   const isBusy = stage === 'filing' || stage === 'reading' || isSaving
+  const today = localDay()
+  const { values, refused } = typedEntry(form, entry, today)
 
   const edit = (key: string, value: EntryValue) => {
     const next = editEntry(entry, key, value)
@@ -90,14 +95,14 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, onRecorded,
   }
 
   const save = async () => {
-    if (isBusy) return
+    if (isBusy || refused.size > 0) return
     setTried(true)
-    const found = entryProblems(kind, entry.values)
+    const found = entryProblems(kind, values)
     setProblems(found)
     if (found.length > 0) return
     setSaving(true)
     try {
-      const body = entrySaveBody({ kind, projectId, documentId, state: entry })
+      const body = entrySaveBody({ kind, projectId, documentId, state: { ...entry, values } })
       const saved = await typed.send((saveId) => entriesApi.save(body, { saveId }))
       // Also when its screen was left meanwhile: the photo would wait there to be recorded again.
       onRecorded?.()
@@ -118,7 +123,12 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, onRecorded,
     /** The photo is not on the job. */
     isUnfiled: photo !== null && !documentId && stage !== 'filing',
     choices,
-    hasTried,
+    /** The keys of the fields that keep it from being saved as it stands. */
+    refused,
+    /** What stands under a field. A figure that is none says so itself. */
+    problemOf: (field: EntryField): string | null =>
+      dayRefusal(form, field, values[field.key], today) ??
+      (hasTried && !refused.has(field.key) ? fieldProblem(field, values[field.key]) : null),
     missing: hasTried ? missingRequired(form, entry.values) : [],
     problems,
     isBusy,

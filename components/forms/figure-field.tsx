@@ -9,12 +9,14 @@ export interface FigureFieldProps extends Omit<FieldProps, 'value' | 'onChangeTe
   onChangeText: (text: string) => void
   /** The form reads the same text with the same options before it is sent. */
   options?: FigureOptions
+  /** Nobody typed it: it stays as it came. */
+  isGiven?: boolean
 }
 
 /** A field for a figure. Who leaves it sees what was read of theirs, or why it is no figure. */
-export function FigureField({ options, value, onChangeText, ...field }: FigureFieldProps) {
+export function FigureField({ options, isGiven, value, onChangeText, ...field }: FigureFieldProps) {
   const [isTyping, setTyping] = useState(false)
-  const { plain, refusal } = readFigure(value, options)
+  const { plain, refusal } = isGiven ? { plain: value, refusal: null } : readFigure(value, options)
   return (
     <View>
       <Field

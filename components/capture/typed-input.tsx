@@ -1,0 +1,42 @@
+import { FIGURES } from '@/components/capture/typed-entry'
+import { FigureField } from '@/components/forms/figure-field'
+import { Field, type FieldProps } from '@/components/ui/controls'
+import { fonts } from '@/components/ui/theme'
+import type { EntryFieldType, EntryValue } from '@/domain/documents/entry-form'
+import { inputText } from '@/domain/documents/entry-state'
+
+/** Digits that line up. */
+export const isFigure = (type: EntryFieldType): boolean => type === 'date' || FIGURES[type] !== undefined
+const figureStyle = { fontFamily: fonts.mono, fontVariant: ['tabular-nums' as const] }
+
+export interface TypedInputProps extends Omit<FieldProps, 'value' | 'onChange' | 'onChangeText'> {
+  type: EntryFieldType
+  value: EntryValue | undefined
+  /** It came off the photo. */
+  read: boolean
+  disabled: boolean
+  onChange: (text: string) => void
+}
+
+/** The input for a value that is typed, each type with its own keyboard. */
+export function TypedInput({ type, value, read, disabled, onChange, ...field }: TypedInputProps) {
+  const input = { ...field, value: inputText(value), onChangeText: onChange, editable: !disabled }
+  const figure = FIGURES[type]
+  if (figure) {
+    const isGiven = read || typeof value === 'number'
+    return <FigureField {...input} autoCapitalize="none" options={figure} isGiven={isGiven} style={figureStyle} />
+  }
+  if (type === 'date') {
+    return (
+      <Field
+        {...input}
+        autoCapitalize="none"
+        keyboardType="numbers-and-punctuation"
+        placeholder="DD/MM/YYYY"
+        style={figureStyle}
+      />
+    )
+  }
+  const autoCapitalize = type === 'company' ? 'words' : 'sentences'
+  return <Field {...input} autoCapitalize={autoCapitalize} multiline={type === 'longtext'} />
+}
