@@ -17,6 +17,8 @@ export interface BackendOptions {
   databaseUrl?: string
   secret?: string
   now?: () => Date
+  /** The services refuse a field that they don't know, which is otherwise passed over: tests notice it then. */
+  refusesUnknownFields?: boolean
   /** The database of the folder can't go on, and only a new start helps. */
   gaveUp?: (why: unknown) => void
 }
@@ -91,6 +93,7 @@ export async function openBackend(options: BackendOptions = {}): Promise<Backend
         }),
       secret,
       now,
+      refusesUnknownFields: options.refusesUnknownFields === true,
       files: folder ? join(folder, 'files') : null,
       close: async () => {
         await database.close()

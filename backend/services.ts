@@ -15,6 +15,8 @@ export interface Backend {
   /** The secret that signs the tokens (HS256). */
   secret: string
   now(): Date
+  /** A field that a route doesn't name is refused, not passed over. */
+  refusesUnknownFields: boolean
   /** The folder for stored files; null keeps them in memory. */
   files: string | null
   close(): Promise<void>

@@ -104,7 +104,12 @@ function clientFor(backend: Backend, key: string, token = key): Database {
 
 async function open() {
   const databaseUrl = await workerDatabase()
-  const backend = await openBackend({ databaseUrl, secret: 'only for tests', now: () => NOW })
+  const backend = await openBackend({
+    databaseUrl,
+    secret: 'only for tests',
+    now: () => NOW,
+    refusesUnknownFields: true,
+  })
   const publicKey = await anonKey(backend)
   const tokens = new Map<PersonName, string>()
   const phoneTokens = new Map<PersonName, string>()

@@ -161,7 +161,7 @@ const previewDeletion = forSignedIn('GET /api/account/delete', async ({ backend,
 })
 
 const deleteAccount = forSignedIn('POST /api/account/delete', async ({ backend, session, json }) => {
-  const { confirm } = await json({ confirm: text() })
+  const { confirm } = await json({ confirm: text(), from: maybe(text()) })
   if (confirm !== CONFIRM_WORD) return refuse(400, `Type ${CONFIRM_WORD} to confirm.`)
   await backend.asService(async (sql) => {
     // Another device of theirs may change its settings at this moment: it locks the account first, too.

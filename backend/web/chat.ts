@@ -205,10 +205,12 @@ const send = forFirm('POST /chat/threads/:thread/messages', async (call) => {
   const thread = (await oneThread(call, threadId)) as Thread | undefined
   if (!thread) return NOT_HERE
   // Photos and files come inside the message.
-  const message = fieldsOf(await readJson(call.request, FORM_LIMIT), MESSAGE)
-  const site = message.on_site ? fieldsOf(message.on_site, { project_id: id, distance_m: number() }) : null
+  const message = fieldsOf(call.backend, await readJson(call.request, FORM_LIMIT), MESSAGE)
+  const site = message.on_site
+    ? fieldsOf(call.backend, message.on_site, { project_id: id, distance_m: number() })
+    : null
   const files = (message.attachments ?? []).map((file) =>
-    fieldsOf(file, { filename: text(), mimeType: text(), data: text() }),
+    fieldsOf(call.backend, file, { filename: text(), mimeType: text(), data: text() }),
   )
   const content = message.content.trim()
   if (!content && files.length === 0) throw new BadRequest('Write a message first.')

@@ -57,7 +57,11 @@ async function demandLead({ context }: FirmCall, leadId: string): Promise<Row<'l
 
 // Changing a lead ----------------------------------------------------------------------------------------------------
 
+/** Says which of the two changes the rest of the body is. */
+const ACTION = { action: oneOf(['change_stage', 'update_fields']) }
+
 const STAGE_CHANGE = {
+  ...ACTION,
   new_stage: words,
   old_stage: words,
   pipeline_stage_id: words,
@@ -74,7 +78,7 @@ const STAGE_CHANGE = {
 
 async function changeStage(call: FirmCall<'/:id'>) {
   const { context, params, json } = call
-  const asked = await json(STAGE_CHANGE)
+  const { action: _, ...asked } = await json(STAGE_CHANGE)
   const input = { ...asked, skip_paperwork: parseSkipPaperwork(asked.skip_paperwork) }
   const fault = validateLeadStageChange(input)
   if (fault) return refuse(400, fault)
@@ -112,7 +116,8 @@ async function ownFields(
 
 async function changeFields(call: FirmCall<'/:id'>) {
   const { backend, context, params, json } = call
-  const { custom_fields: typed, ...fields } = await json({ ...LEAD_FIELDS, custom_fields: maybe(anyRecord) })
+  const known = { ...ACTION, ...LEAD_FIELDS, custom_fields: maybe(anyRecord) }
+  const { action: _, custom_fields: typed, ...fields } = await json(known)
   const lead = await demandLead(call, params.id)
   if (fields.estimator_id && !(await arePeopleOfFirm(context.db, context.orgId, [fields.estimator_id]))) {
     return refuse(400, 'That person is not in your business.')
@@ -143,7 +148,7 @@ async function changeFields(call: FirmCall<'/:id'>) {
 
 const changeLead = forFirm('PATCH /api/crm/leads/:id', async (call) => {
   demand(call, 'crm.edit')
-  const { action } = await call.json({ action: oneOf(['change_stage', 'update_fields']) })
+  const { action } = await call.json()
   return action === 'change_stage' ? changeStage(call) : changeFields(call)
 })
 

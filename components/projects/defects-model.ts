@@ -60,11 +60,11 @@ export interface DefectForm {
 
 export const EMPTY_DEFECT: DefectForm = { description: '', location: '', trade: '', severity: null }
 
-export function newDefect({ description, location, trade, severity }: DefectForm): NewDefect {
-  return {
+/** Sends each field of the form: the types notice one that is missing. What is empty is left out of the request. */
+export const newDefect = ({ description, location, trade, severity }: DefectForm): NewDefect =>
+  ({
     description: description.trim(),
-    ...(location.trim() && { location: location.trim() }),
-    ...(trade.trim() && { trade: trade.trim() }),
-    ...(severity && { severity }),
-  }
-}
+    location: location.trim() || undefined,
+    trade: trade.trim() || undefined,
+    severity: severity ?? undefined,
+  }) satisfies Record<keyof DefectForm, unknown>

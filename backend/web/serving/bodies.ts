@@ -1,5 +1,7 @@
+import type { Backend } from '@/backend/services'
 import {
   anything,
+  closedRecord,
   dictionary,
   type Infer,
   type Issue,
@@ -78,9 +80,16 @@ export type FieldsOf<F extends Fields> = Infer<ReturnType<typeof record<F>>>
 const nameOf = ([first, ...rest]: Issue['path']): string =>
   [first, ...rest.map((step) => (typeof step === 'number' ? `[${step}]` : `.${step}`))].join('')
 
-/** The fields that are named, checked and typed, or a refusal that names the first one that doesn't fit. */
-export function fieldsOf<F extends Fields>(body: Record<string, unknown>, fields: F): FieldsOf<F> {
-  const checked = record(fields)(body)
+/**
+ * The fields that are named, checked and typed, or a refusal that names the first one that doesn't fit. Others are passed
+ * over, since an older app may still send them, or refused too where the backend is to find them.
+ */
+export function fieldsOf<F extends Fields>(
+  { refusesUnknownFields }: Pick<Backend, 'refusesUnknownFields'>,
+  body: Record<string, unknown>,
+  fields: F,
+): FieldsOf<F> {
+  const checked = (refusesUnknownFields ? closedRecord : record)(fields)(body)
   if (checked.ok) return checked.value as FieldsOf<F>
   const [issue = { path: [], message: 'does not fit' }] = checked.issues
   throw new BadRequest(`"${nameOf(issue.path)}" ${issue.message}.`)

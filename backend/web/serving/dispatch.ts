@@ -79,7 +79,7 @@ function callFor(backend: Backend, request: Request, { params }: Found, { claims
     request,
     params,
     query: new URL(request.url).searchParams,
-    json: async (fields?: Fields) => (fields ? fieldsOf(await body(), fields) : body()),
+    json: async (fields?: Fields) => (fields ? fieldsOf(backend, await body(), fields) : body()),
     form: (limit?: number) => readForm(request, limit),
     backend,
     session: claims && sessionOf(claims),

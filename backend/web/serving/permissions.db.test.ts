@@ -57,7 +57,7 @@ async function openWith(grants: string[]): Promise<string[]> {
     if (route.access !== 'firm') continue
     const path = segments.map((segment) => (segment.startsWith(':') ? firm.id : segment)).join('/')
     for (const kind of BY_KIND.includes(route.address) ? CAPTURE_ENTRY_KINDS : ['']) {
-      const { code } = await ask('crew', method, `/${path}?kind=${kind}`, { kind, values: {} })
+      const { code } = await ask('crew', method, `/${path}?kind=${kind}`, kind ? { kind, values: {} } : {})
       if (code !== 'not_allowed' && code !== 'module_disabled') open.add(route.address)
     }
   }
