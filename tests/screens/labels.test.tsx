@@ -38,14 +38,12 @@ async function addUnit(values = {}) {
   return firm.add('joinery_units', { project_id: job.id, unit_tag: 'JU-1', name: 'Pantry', ...values })
 }
 
-const addLabel = (on: { unit_id?: string; crate_id?: string }) =>
+const addLabel = (on: { unit_id?: string; crate_id?: string; thing?: object }) =>
   currentFirm().backend.asService((sql) =>
-    sql.query('insert into platform.labels (token, organisation_id, unit_id, crate_id) values ($1, $2, $3, $4)', [
-      TOKEN,
-      currentFirm().id,
-      on.unit_id ?? null,
-      on.crate_id ?? null,
-    ]),
+    sql.query(
+      'insert into platform.labels (token, organisation_id, unit_id, crate_id, thing) values ($1, $2, $3, $4, $5)',
+      [TOKEN, currentFirm().id, on.unit_id ?? null, on.crate_id ?? null, JSON.stringify(on.thing ?? {})],
+    ),
   )
 
 test('the camera passes over other codes and opens a label, once', async () => {
@@ -112,6 +110,14 @@ test('a unit is worked on at its label; what finds no signal waits, and the labe
   refuse()
   await screen.findByText("Couldn't record it on Pantry")
   press('OK')
+})
+
+test('a part that a newer drawing has replaced says so before it is cut', async () => {
+  const unit = await addUnit()
+  await addLabel({ unit_id: unit.id, thing: { part: { label: 'Side', superseded: true } } })
+  await openApp(`/label/${TOKEN}`, { as: 'owner' })
+  await screen.findByText(/^This label is from an earlier release/)
+  screen.getByRole('button', { name: 'Cut' })
 })
 
 test("a stage's photo whose answer was lost goes by another PIN too", async () => {
