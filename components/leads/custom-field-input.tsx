@@ -1,4 +1,5 @@
 import { StyleSheet, Text, type TextInputProps, View } from 'react-native'
+import { FigureField } from '@/components/forms/figure-field'
 import { Badge, Field, FilterPills } from '@/components/ui'
 import { SwitchLine } from '@/components/ui/switch-line'
 import { type } from '@/components/ui/theme'
@@ -11,6 +12,7 @@ import { asText } from '@/domain/shared/texts'
 import { InputHeading } from './input-heading'
 import { withTapped } from './lead-model'
 import { OtherMoney } from './money-field'
+import { fieldFigure } from './typed-lead'
 
 /** What a lead has in one of the firm's own fields, for reading. */
 export const fieldLine = (field: CustomField, value: unknown): string => formatFieldValue(field, value)
@@ -63,8 +65,6 @@ function Choices({ def, value, onChange }: CustomFieldInputProps) {
 }
 
 const KEYBOARDS: Partial<Record<CustomFieldType, TextInputProps['keyboardType']>> = {
-  number: 'decimal-pad',
-  money: 'decimal-pad',
   phone: 'phone-pad',
   email: 'email-address',
   url: 'url',
@@ -76,19 +76,31 @@ function TypedValue({ def, value, onChange, moneyEntry = 'ex' }: CustomFieldInpu
     money: `e.g. 450000 or 450k, ${moneyEntryLabel(moneyEntry)}`,
     date: 'dd/mm/yyyy, or "today"',
   }
+  const figure = fieldFigure(def)
+  if (figure) {
+    return (
+      <>
+        <FigureField
+          aria-label={def.label}
+          placeholder={placeholders[kind]}
+          options={figure}
+          value={asText(value)}
+          onChangeText={onChange}
+        />
+        {kind === 'money' && typeof value === 'string' && <OtherMoney text={value} entry={moneyEntry} />}
+      </>
+    )
+  }
   return (
-    <>
-      <Field
-        aria-label={def.label}
-        placeholder={placeholders[kind]}
-        keyboardType={KEYBOARDS[kind] ?? 'default'}
-        autoCapitalize={kind === 'email' || kind === 'url' ? 'none' : 'sentences'}
-        multiline={kind === 'long_text'}
-        value={kind === 'date' && isIsoDate(value) ? dmy(value) : asText(value)}
-        onChangeText={onChange}
-      />
-      {kind === 'money' && typeof value === 'string' && <OtherMoney text={value} entry={moneyEntry} />}
-    </>
+    <Field
+      aria-label={def.label}
+      placeholder={placeholders[kind]}
+      keyboardType={KEYBOARDS[kind] ?? 'default'}
+      autoCapitalize={kind === 'email' || kind === 'url' ? 'none' : 'sentences'}
+      multiline={kind === 'long_text'}
+      value={kind === 'date' && isIsoDate(value) ? dmy(value) : asText(value)}
+      onChangeText={onChange}
+    />
   )
 }
 

@@ -1,13 +1,14 @@
 import { useEffect, useState } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import { crmApi, type TeamMember } from '@/client/crm-api'
+import { FigureField } from '@/components/forms/figure-field'
 import { useSaveFault } from '@/components/forms/use-save-fault'
 import { Field, FilterPills, Rule } from '@/components/ui'
 import { Sheet, SheetButton } from '@/components/ui/sheet'
 import { type } from '@/components/ui/theme'
 import { type DetailsForm, detailsPayload, pipelineEditView } from '@/domain/crm/leads/lead-payloads'
 import type { LeadView } from '@/domain/crm/leads/lead-view'
-import { dmy, moneyForTyping, retypedMoney } from '@/domain/crm/leads/typed-values'
+import { dmy, moneyForTyping } from '@/domain/crm/leads/typed-values'
 import type { MoneyEntry } from '@/domain/crm/pipelines/crm-options'
 import type { FieldValues } from '@/domain/crm/pipelines/custom-field-values'
 import type { CustomField } from '@/domain/crm/pipelines/custom-fields'
@@ -16,6 +17,7 @@ import { asText } from '@/domain/shared/texts'
 import { savingMessage } from './connection-message'
 import { CustomFieldInput } from './custom-field-input'
 import { MoneyField } from './money-field'
+import { DETAIL_FIGURES, retyped, typedDetails } from './typed-lead'
 
 export interface EditLeadSheetProps {
   visible: boolean
@@ -57,14 +59,12 @@ function useDetails(lead: LeadView, fields: readonly CustomField[], usualEntry: 
 
   const switchEntry = (next: MoneyEntry) => {
     if (next === entry || isSaving) return
-    setTyped(({ value, ...rest }) =>
-      value === undefined ? rest : { ...rest, value: retypedMoney(value, entry, next) },
-    )
+    setTyped(({ value, ...rest }) => (value === undefined ? rest : { ...rest, value: retyped(value, entry, next) }))
     setTypedFields((values) =>
       Object.fromEntries(
         Object.entries(values).map(([key, value]) => [
           key,
-          isMoney(key) && typeof value === 'string' ? retypedMoney(value, entry, next) : value,
+          isMoney(key) && typeof value === 'string' ? retyped(value, entry, next) : value,
         ]),
       ),
     )
@@ -86,7 +86,8 @@ function useDetails(lead: LeadView, fields: readonly CustomField[], usualEntry: 
     changeField: (key: string, value: unknown) => {
       if (!isSaving) setTypedFields((values) => ({ ...values, [key]: value }))
     },
-    form: { ...typed, money_entry: entry, fields: typedFields } satisfies DetailsForm,
+    /** Null while something in it is no figure. */
+    form: typedDetails(fields, { ...typed, money_entry: entry, fields: typedFields }),
   }
 }
 
@@ -113,6 +114,7 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
   const tellFault = useSaveFault(setFault)
 
   const save = async () => {
+    if (!details.form) return
     const { errors: refusals, body } = detailsPayload(lead, fields, details.form)
     if (refusals.length > 0) return setFault(refusals.join(' '))
     if (!body) return onClose()
@@ -138,7 +140,7 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
       subtitle="Only what you change is saved."
       onClose={onClose}
       fault={fault}
-      footer={<SheetButton variant="accent" label="Save" loading={isSaving} onPress={save} />}
+      footer={<SheetButton variant="accent" label="Save" loading={isSaving} disabled={!details.form} onPress={save} />}
     >
       <MoneyField
         label="Estimated value"
@@ -149,9 +151,10 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
         onEntry={details.switchEntry}
       />
       <View style={styles.group}>
-        <Field
+        <FigureField
           label="Likelihood %"
           placeholder="0–100"
+          options={DETAIL_FIGURES.probability}
           keyboardType="number-pad"
           value={inputs.probability}
           onChangeText={(probability) => change({ probability })}
@@ -196,10 +199,10 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
           />
         </View>
         <View style={styles.weeks}>
-          <Field
+          <FigureField
             label="Weeks"
             placeholder="e.g. 12"
-            keyboardType="decimal-pad"
+            options={DETAIL_FIGURES.duration}
             value={inputs.duration}
             onChangeText={(duration) => change({ duration })}
           />

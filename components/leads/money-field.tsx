@@ -1,9 +1,12 @@
 import { StyleSheet, View } from 'react-native'
-import { Field, FilterPills, Num } from '@/components/ui'
+import { FigureField } from '@/components/forms/figure-field'
+import { FilterPills, Num } from '@/components/ui'
 import { colors } from '@/components/ui/theme'
 import { otherMoneyLine } from '@/domain/crm/leads/typed-values'
 import { type MoneyEntry, moneyEntryLabel } from '@/domain/crm/pipelines/crm-options'
+import { readFigure } from '@/domain/shared/typed-figures'
 import { InputHeading } from './input-heading'
+import { MONEY } from './typed-lead'
 
 const ENTRIES = (['inc', 'ex'] as const).map((id) => ({ id, label: moneyEntryLabel(id) }))
 
@@ -25,10 +28,10 @@ export const MoneyField = ({ label, value, onChange, entry, onEntry, placeholder
         <FilterPills options={ENTRIES} value={entry} onChange={onEntry} />
       </View>
     </InputHeading>
-    <Field
+    <FigureField
       aria-label={`${label}, ${moneyEntryLabel(entry)}`}
       placeholder={placeholder}
-      keyboardType="decimal-pad"
+      options={MONEY}
       value={value}
       onChangeText={onChange}
     />
@@ -37,7 +40,7 @@ export const MoneyField = ({ label, value, onChange, entry, onEntry, placeholder
 )
 
 export function OtherMoney({ text, entry }: { text: string; entry: MoneyEntry }) {
-  const line = otherMoneyLine(text, entry)
+  const line = otherMoneyLine(readFigure(text, MONEY).plain, entry)
   return line ? <Num color={colors.textDim}>{line}</Num> : null
 }
 

@@ -15,13 +15,15 @@ import {
   sheetStages,
 } from '@/domain/crm/leads/lead-payloads'
 import type { LeadView } from '@/domain/crm/leads/lead-view'
-import { moneyForTyping, retypedMoney, typedMoneyEx } from '@/domain/crm/leads/typed-values'
+import { moneyForTyping, typedMoneyEx } from '@/domain/crm/leads/typed-values'
 import type { MoneyEntry } from '@/domain/crm/pipelines/crm-options'
 import type { LostReason } from '@/domain/crm/pipelines/lead-stages'
 import type { Pipeline, PipelineStage } from '@/domain/crm/pipelines/pipeline-stages'
+import { readFigure } from '@/domain/shared/typed-figures'
 import { savingMessage } from './connection-message'
 import { MoneyField } from './money-field'
 import { StageRows } from './stage-rows'
+import { MONEY, retyped } from './typed-lead'
 import { useWinPaper, type WinPaperStep } from './use-win-paper'
 import { WinPaper } from './win-paper'
 
@@ -48,8 +50,6 @@ export interface MoveStageSheetProps {
 export const MoveStageSheet = ({ visible, ...move }: MoveStageSheetProps) =>
   visible ? <OpenMoveSheet {...move} /> : null
 
-const NOT_A_SUM = 'The value must be a dollar figure, like 450000 or 450k.'
-
 /** Gives the same id for the same request, which is the same move. What was changed since is another. */
 function useSaveIds(): (asked: object) => string {
   const last = useRef({ asked: '', id: '' })
@@ -69,15 +69,16 @@ function useWonValue({ contract_value_estimate: estimate }: LeadView, pipeline: 
   const [typed, setText] = useState<string | null>(null)
   const entry = chosen ?? pipelineEditView(pipeline).moneyEntry
   const text = typed ?? moneyForTyping(estimate || null, entry)
+  const { plain, refusal } = readFigure(text, MONEY)
   const switchEntry = (next: MoneyEntry) => {
     if (isMoving) return
-    setText(retypedMoney(text, entry, next))
+    setText(retyped(text, entry, next))
     setEntry(next)
   }
   const change = (next: string) => {
     if (!isMoving) setText(next)
   }
-  return { text, change, entry, switchEntry, exGst: typedMoneyEx(text, entry) }
+  return { text, change, entry, switchEntry, exGst: refusal === null ? typedMoneyEx(plain, entry) : Number.NaN }
 }
 
 function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveStageSheetProps, 'visible'>) {
@@ -108,7 +109,6 @@ function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveS
     }
   }
   const win = (to: PipelineStage) => {
-    if (Number.isNaN(wonValue.exGst)) return setError(NOT_A_SUM)
     const why = paper.skipReason.trim()
     const skipping = paper.isSkipping && paper.isMissing
     return move(
@@ -200,6 +200,7 @@ function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveS
             paper={paper}
             isMoving={isMoving}
             isBusy={isBusy}
+            isFigure={!Number.isNaN(wonValue.exGst)}
             onBack={back}
             onClose={onClose}
             onWin={() => win(target)}
@@ -239,12 +240,14 @@ interface WinButtonsProps {
   paper: WinPaperStep
   isMoving: boolean
   isBusy: boolean
+  /** What it is won at can be read. */
+  isFigure: boolean
   onBack: () => void
   onClose: () => void
   onWin: () => void
 }
 
-function WinButtons({ paper, isMoving, isBusy, onBack, onClose, onWin }: WinButtonsProps) {
+function WinButtons({ paper, isMoving, isBusy, isFigure, onBack, onClose, onWin }: WinButtonsProps) {
   const { isAllowed, isMissing, isSkipping } = paper
   const chase = async () => {
     if (!(await paper.chase())) onClose()
@@ -262,7 +265,7 @@ function WinButtons({ paper, isMoving, isBusy, onBack, onClose, onWin }: WinButt
         variant="accent"
         label={isAllowed ? 'Mark won' : isSkipping ? 'Win without it' : 'Signed contract first'}
         loading={isMoving}
-        disabled={isBusy || !(isAllowed || isSkipping)}
+        disabled={isBusy || !isFigure || !(isAllowed || isSkipping)}
         onPress={onWin}
       />
     </>

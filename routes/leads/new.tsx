@@ -8,6 +8,7 @@ import { useSaveFault } from '@/components/forms/use-save-fault'
 import { savingMessage } from '@/components/leads/connection-message'
 import { CustomFieldInput } from '@/components/leads/custom-field-input'
 import { EMPTY_LEAD, hasWords, placeOfNewLead, type QuickAddValues } from '@/components/leads/quick-add-model'
+import { typedFields } from '@/components/leads/typed-lead'
 import { Button, Field, FilterPills, Header, LINE_TO_COME, Loaded, Notice, Screen, SectionLabel } from '@/components/ui'
 import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { Press } from '@/components/ui/press'
@@ -50,11 +51,11 @@ function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipel
   const place = placeOfNewLead(setup, choseHere || hasWords(values) ? values : EMPTY_LEAD, shownPipelineId)
   const { pipelines, pipeline, stages, stage, required, optional } = place
 
+  const fields = typedFields(setup.fields, place.values)
+
   const add = async () => {
-    const { errors: refusals, body } = quickAddPayload(
-      { ...values, pipeline, stage, fields: place.values },
-      setup.fields,
-    )
+    if (!fields) return
+    const { errors: refusals, body } = quickAddPayload({ ...values, pipeline, stage, fields }, setup.fields)
     if (!body) return setErrors(refusals)
     setErrors([])
     try {
@@ -188,7 +189,7 @@ function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipel
             icon="add"
             label="Add the lead"
             loading={form.isSending}
-            disabled={!values.title.trim()}
+            disabled={!values.title.trim() || !fields}
             onPress={add}
             style={styles.submit}
           />
