@@ -213,6 +213,13 @@ describe('while leads are merged', () => {
       await isWon()
       expect(await leadsIn('lead_quote_versions')).toEqual([duplicate.id])
     })
+
+    test('and stays with its lead also when that was won since the merge began, while the other one is open', async () => {
+      await firm.admin.from('leads').update({ linked_project_id: null }).eq('id', duplicate.id)
+      const admin = await overtakenClient(firm, 'PATCH lead_activities', () => accept())
+      expect(await merge({ admin })).toMatchObject({ error: expect.stringMatching(/has accepted this quote/) })
+      expect(await leadsIn('lead_quote_versions')).toEqual([duplicate.id])
+    })
   })
 
   test('a follow-up that somebody adds to the duplicate is the one of the lead that stays', async () => {

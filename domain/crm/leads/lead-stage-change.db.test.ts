@@ -325,6 +325,15 @@ describe('a lead that somebody moves while the client accepts its quote', () => 
     await isWonWithItsJob()
   })
 
+  test('is theirs again once they have won it by hand, after an acceptance that broke off, and taken that back', async () => {
+    await accept(await failingClient(firm, 'PATCH leads'))
+    expect(await move(before)).toEqual(refusal)
+    expect(await move({ new_stage: 'won', skip_paperwork: true })).toMatchObject({ ok: true })
+    await move({ new_stage: 'negotiation', old_stage: 'won' })
+    expect(await move(before)).toMatchObject({ ok: true, new_stage: 'lost' })
+    expect(await accept()).toMatchObject({ already_accepted: true })
+  })
+
   test('is won also when it was lost just before', async () => {
     await accept(await overtakenClient(firm, 'POST rpc/accept_quote_version', () => move(before)))
     expect(await stored()).toMatchObject({ stage: 'won', contract_value_actual: 4000 })

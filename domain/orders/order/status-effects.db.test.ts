@@ -47,6 +47,18 @@ test('a company is engaged once, also by two orders at once', async () => {
   expect(await engagements()).toHaveLength(1)
 })
 
+test('the engagement that others see later is the later one, however long ago its write began', async () => {
+  const isLater = await firm.backend.asService(async (sql) => {
+    await sql.query('select pg_sleep(0.05)')
+    const { rows } = await sql.query<{ is_later: boolean }>(
+      'insert into subcontractor_engagements (project_id) values ($1) returning created_at > now() as is_later',
+      [job.id],
+    )
+    return rows[0]?.is_later
+  })
+  expect(isLater).toBe(true)
+})
+
 test.each([true, false])('so it is when one of them loses its answer (arrived: %s)', async (arrives) => {
   const db = clientOnBadLine(firm, 'manager', { cut: 1, arrives, writes: 0 })
   const both = await Promise.all([
