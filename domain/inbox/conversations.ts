@@ -128,8 +128,11 @@ export function buildConversations(
 
 /** A number as networks take it; one without a country code is Australian. Null for what is no number. */
 export function internationalNumber(number: string): string | null {
-  // "+61 (0)412 …" says what to dial at home, and is no part of the number.
-  const compact = number.replace(/^(\s*\+[\s\d]+)\(0\)/, '$1').replace(/[\s().-]/g, '')
+  // "+61 (0)412 …" and "+61 0412 …" say what to dial at home, which is no part of the number.
+  const compact = number
+    .replace(/^(\s*\+[\s\d]+)\(0\)/, '$1')
+    .replace(/[\s().-]/g, '')
+    .replace(/^(\+?61)0(?=\d{9}$)/, '$1')
   if (/^\+\d{8,15}$/.test(compact)) return compact
   if (/^0\d{9}$/.test(compact)) return `+61${compact.slice(1)}`
   return /^61\d{9}$/.test(compact) ? `+${compact}` : null

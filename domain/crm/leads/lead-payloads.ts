@@ -26,6 +26,7 @@ import {
 } from '@/domain/crm/pipelines/pipeline-stages'
 import { quoteDueLabel } from '@/domain/crm/pipelines/pipeline-templates'
 import { BEHAVES_LIKE, type StageKind } from '@/domain/crm/pipelines/stage-vocabulary'
+import { reachFaults } from '@/domain/shared/contact-words'
 import { dayOf, localDay } from '@/domain/shared/days'
 import { isAbsent } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
@@ -313,9 +314,6 @@ export interface QuickAddForm {
 
 export const LEAD_NAME_EXAMPLES = '"Hartley kitchen" or "Unit 4 fit-out"'
 
-const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
-const LEAST_DIGITS = 6
-
 const isBlank = (value: unknown): boolean => isAbsent(value) || (Array.isArray(value) && value.length === 0)
 
 /** A lead that is added today is followed up today, so that nobody forgets it. */
@@ -333,8 +331,7 @@ export function quickAddPayload(
 
   const faults: [unknown, string][] = [
     [!title, `Give the lead a name, like ${LEAD_NAME_EXAMPLES}.`],
-    [email && !EMAIL.test(email), 'That email address does not look right.'],
-    [phone && phone.replace(/\D/g, '').length < LEAST_DIGITS, 'That phone number looks too short.'],
+    ...reachFaults({ phone, email }).map((fault): [boolean, string] => [true, fault]),
     [(phone || email) && !client, "Whose number is it? Add the client's name."],
     [stage && !isWorkingStage(stage), 'A new lead starts in a working stage, not Won, Lost or On hold.'],
   ]
