@@ -5,6 +5,7 @@ import { showAlert } from '@/client/platform/dialogs'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { errorMessage } from '@/client/requests/api-error'
 import { SUPPORT_EMAIL } from '@/client/requests/build-settings'
+import { signedInUserId } from '@/client/requests/signed-in'
 import { web } from '@/client/requests/web'
 import { endSession } from '@/client/sign-out'
 import { sendMail } from '@/components/contacts/reach'
@@ -34,10 +35,16 @@ async function loadPreview() {
   return { preview, word: confirm || 'DELETE' }
 }
 
-/** Whatever the app remembered on this phone goes with the account. */
-async function clearPhone(): Promise<void> {
+/** Whatever the app remembered on this phone goes with the account, but for what it holds under the id of others. */
+async function clearPhone(userId: string | null): Promise<void> {
   const keys = await keyValueStore.keys().catch(() => [])
-  await Promise.allSettled(keys.filter((key) => key.startsWith('tarnel.')).map((key) => keyValueStore.removeItem(key)))
+  const isOthers = (key: string) => {
+    const [person = userId] = /[\da-f-]{36}/.exec(key) ?? []
+    return person !== userId
+  }
+  const going = keys.filter((key) => key.startsWith('tarnel.') && !isOthers(key))
+  await Promise.allSettled(going.map((key) => keyValueStore.removeItem(key)))
+  await clearKeptFiles().catch(() => undefined)
 }
 
 export default function AccountDeleteScreen() {
@@ -48,17 +55,17 @@ export default function AccountDeleteScreen() {
   const deleteAccount = async (preview: Preview, word: string) => {
     setDeleting(true)
     try {
+      const userId = await signedInUserId()
       await web(PATH, { method: 'POST', body: { confirm: word, from: 'android' } })
-      await clearPhone()
+      // First, because what stands on the screens is kept for as long as somebody is signed in.
+      await endSession()
+      await clearPhone(userId)
       showAlert(
         'Your account is deleted',
         preview.closesBusiness
           ? `${preview.business?.name || 'Your business'} is closed. Its records are deleted after ${preview.graceDays} days.`
           : 'Thanks for using Tarnel.',
       )
-      await endSession()
-      // Until then some of them were needed for what stood on the screens.
-      await clearKeptFiles().catch(() => undefined)
     } catch (failure) {
       showAlert("Couldn't delete your account", errorMessage(failure))
     } finally {

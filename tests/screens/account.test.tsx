@@ -52,11 +52,13 @@ test.each([
   expect((await supabase.auth.getSession()).data.session).toBeNull()
 })
 
-test('deleting an account: a failure keeps everything, success clears the phone', async () => {
-  await addAccount()
+test('deleting an account: a failure keeps everything, success clears the phone of all but what waits for others', async () => {
+  const own = await addAccount()
   await supabase.auth.signInWithPassword(ACCOUNT)
-  await keyValueStore.setItem('tarnel.snoozed', '1')
-  await keyValueStore.setItem('other', '1')
+  const othersNote = `tarnel.kept.${currentFirm().people.crew}.diary ${own}`
+  for (const key of ['tarnel.snoozed', `tarnel.kept.${own}.diary`, othersNote, 'other']) {
+    await keyValueStore.setItem(key, '1')
+  }
   failNext('/api/account/delete', 500)
   await openApp('/account-delete')
   await screen.findByText("Couldn't load this")
@@ -74,7 +76,8 @@ test('deleting an account: a failure keeps everything, success clears the phone'
   await screen.findByText('Thanks for using Tarnel.')
   await screen.findByText('Welcome back.')
   press('OK')
-  expect(await keyValueStore.keys()).toEqual(['other'])
+  expect(await keyValueStore.keys()).toEqual([othersNote, 'other'])
+  await keyValueStore.removeItem(othersNote)
 })
 
 test('alerts: hours move with a tap, and a failed change says so', async () => {
