@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import type { CreditNoteRow } from '@/domain/finance/costs/cost-rules'
 import { computeGstPosition, type GstRows } from '@/domain/finance/gst/gst-position'
 import { DEFAULT_GST_SETTINGS, type GstSettings } from '@/domain/finance/gst/gst-settings'
 import { cents } from '@/domain/shared/rounding'
@@ -21,6 +22,7 @@ const claim = {
   total_gst: 1_000,
   total: 11_000,
 }
+const paid = (amount_paid: number, last_payment_date: string) => ({ amount_paid, last_payment_date })
 const bill = { id: 'bill', project_id: 'job', amount: 1_000, gst_amount: 100, invoice_date: '2026-02-01' }
 
 describe('what counts, and when', () => {
@@ -45,39 +47,6 @@ describe('what counts, and when', () => {
       'cash',
       { claims: [{ ...claim, amount_paid: 12_000, last_payment_date: '2026-03-01' }] },
       [{ ex_gst: 10_000, gst: 1_000 }],
-    ],
-    [
-      'a claim credited in part, whose credit note takes its GST off once',
-      'cash',
-      {
-        claims: [{ ...claim, amount_paid: 8_800, amount_credited: 2_200, last_payment_date: '2026-03-01' }],
-        credit_notes: [{ status: 'issued', amount: 2_000, gst: 200, issued_at: '2026-03-02' }],
-      },
-      [
-        { ex_gst: 10_000, gst: 1_000 },
-        { ex_gst: -2_000, gst: -200 },
-      ],
-    ],
-    [
-      'a payment on what a credit left, by its own GST',
-      'cash',
-      {
-        claims: [{ ...claim, amount_paid: 4_400, amount_credited: 2_200, last_payment_date: '2026-03-01' }],
-        credit_notes: [{ status: 'issued', amount: 2_000, gst: 200, issued_at: '2026-03-02' }],
-      },
-      [{ gst: 600 }, { gst: -200 }],
-    ],
-    [
-      'what is raised again after a claim that nobody paid was credited in full',
-      'cash',
-      {
-        claims: [
-          { ...claim, amount_credited: 11_000 },
-          { ...claim, id: 'again', status: 'paid', amount_paid: 11_000, paid_date: '2026-03-05' },
-        ],
-        credit_notes: [{ claim_id: 'claim', status: 'issued', amount: 10_000, gst: 1_000, issued_at: '2026-02-10' }],
-      },
-      [{ source_id: 'again', gst: 1_000 }],
     ],
     [
       'what is raised again after a credited claim was voided',
@@ -173,6 +142,53 @@ describe('what counts, and when', () => {
   ])('%s (%s)', (_, basis, rows, transactions) => {
     expect(positionOf(rows, { basis }).transactions).toMatchObject(transactions)
   })
+})
+
+/** A credit on the claim, with its GST. */
+const credit = (total: number, issued_at: string) => ({
+  claim_id: 'claim',
+  status: 'issued',
+  amount: total / 1.1,
+  gst: total / 11,
+  issued_at,
+})
+
+it.each<[string, object, CreditNoteRow[], number[]]>([
+  ['half is paid and the rest credited', paid(5_500, '2026-02-10'), [credit(5_500, '2026-05-10')], [500, 0, 0]],
+  ['half is credited and the rest paid', paid(5_500, '2026-05-10'), [credit(5_500, '2026-02-10')], [0, 500, 0]],
+  ['all is paid, and some given back', paid(11_000, '2026-02-10'), [credit(2_200, '2026-05-10')], [1_000, -200, 0]],
+  ['all is paid although half was credited', paid(11_000, '2026-05-10'), [credit(5_500, '2026-02-10')], [0, 500, 0]],
+  [
+    'credits before and after the payment come to all of it',
+    paid(8_800, '2026-05-10'),
+    [credit(5_500, '2026-08-10'), credit(5_500, '2026-02-10')],
+    [0, 500, -500],
+  ],
+  ['nobody pays, and all is credited', {}, [credit(11_000, '2026-05-10')], [0, 0, 0]],
+  [
+    'retention is held back, half is paid and the rest credited',
+    { retention_held: 500, total_gst: 950, total: 10_450, ...paid(5_225, '2026-02-10') },
+    [credit(5_225, '2026-05-10')],
+    [475, 0, 0],
+  ],
+  [
+    'it is marked paid without an amount, and some given back',
+    { status: 'paid', paid_date: '2026-02-10' },
+    [credit(2_200, '2026-05-10')],
+    [1_000, -200, 0],
+  ],
+  [
+    'the client disputes it and gets a credit',
+    { status: 'disputed', ...paid(5_500, '2026-02-10') },
+    [credit(5_500, '2026-05-10')],
+    [0, 0, 0],
+  ],
+])('on the cash basis: %s', (_, values, credit_notes, quarters) => {
+  const rows = { claims: [{ ...claim, ...values }], credit_notes }
+  const owed = ['2026-03-10', '2026-06-10', '2026-09-10'].map(
+    (today) => positionOf(rows, { basis: 'cash' }, today).net_gst_owing,
+  )
+  expect(owed).toEqual(quarters)
 })
 
 it('adds up a quarter, compares it and says how', () => {

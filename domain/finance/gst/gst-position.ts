@@ -2,7 +2,6 @@ import { claimInvoiceTotal, claimWorkValue, type ProgressClaimRow } from '@/doma
 import { assumedBasis, claimGst, costEntryGst, isAssumedGstBasis } from '@/domain/finance/costs/cost-gst'
 import {
   type CreditNoteRow,
-  claimAmountCredited,
   claimAmountPaid,
   costEntryAmountPaid,
   countableCostEntry,
@@ -19,6 +18,7 @@ import type { TaxContextLike } from '@/domain/finance/tax/tax-context'
 import { totalOf } from '@/domain/finance/totals'
 import { dayOf, daysBetween } from '@/domain/shared/days'
 import { money } from '@/domain/shared/format'
+import { compareCodes } from '@/domain/shared/lists'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
@@ -75,6 +75,9 @@ interface Accounting {
 const numbered = (prefix: string, number: number | null | undefined): string | null =>
   (number ?? null) === null ? null : `${prefix}${number}`
 
+const paymentDay = (claim: ProgressClaimRow): string | null =>
+  (claim.status === 'paid' ? readDay(claim.paid_date) : null) ?? readDay(claim.last_payment_date)
+
 function fromClaim(claim: ProgressClaimRow, { isCash, tax }: Accounting): GstTransaction | null {
   if (!isIssuedClaim(claim)) return null
   const work = cents(Math.max(0, claimWorkValue(claim) - numberOrZero(claim.retention_held)))
@@ -85,10 +88,8 @@ function fromClaim(claim: ProgressClaimRow, { isCash, tax }: Accounting): GstTra
     const received = claimAmountPaid(claim, tax)
     if (received <= 0) return null
     const total = claimInvoiceTotal(claim, tax)
-    // The credit note takes its own GST off again, so what it settled counts here beside what was paid.
-    const settled = received + claimAmountCredited(claim)
-    share = total > 0 ? Math.min(1, settled / total) : 1
-    date = (claim.status === 'paid' ? readDay(claim.paid_date) : null) ?? readDay(claim.last_payment_date)
+    share = total > 0 ? Math.min(1, received / total) : 1
+    date = paymentDay(claim)
   }
   return {
     date,
@@ -106,25 +107,49 @@ function fromClaim(claim: ProgressClaimRow, { isCash, tax }: Accounting): GstTra
   }
 }
 
-/** It was credited in full before anybody paid. */
-const isNeverPaid = (claim: ProgressClaimRow, tax: TaxContextLike): boolean =>
-  claimAmountPaid(claim, tax) <= 0 && claimAmountCredited(claim) >= claimInvoiceTotal(claim, tax)
-
-function fromCreditNote(note: CreditNoteRow): GstTransaction {
+function fromCreditNote(note: CreditNoteRow, date = readDay(note.issued_at), share = 1): GstTransaction {
   return {
-    date: readDay(note.issued_at),
+    date,
     direction: 'in',
     kind: 'credit_note',
     source_id: note.id ?? null,
     party: null,
     reference: numbered('CN-', note.credit_number),
     project_id: note.project_id ?? null,
-    ex_gst: cents(-numberOrZero(note.amount)),
-    gst: cents(-numberOrZero(note.gst)),
+    ex_gst: cents(-numberOrZero(note.amount) * share),
+    gst: cents(-numberOrZero(note.gst) * share),
     gst_basis: 'invoice',
     known: true,
     bucket: 'taxable',
   }
+}
+
+/**
+ * On the cash basis GST is counted on what was paid. So a credit takes it off only where it gives money back: where the
+ * payments and credits of a claim come to more than the claim.
+ */
+function fromCreditNotes(rows: GstRows, { isCash, tax }: Accounting): GstTransaction[] {
+  const creditNotes = countableCreditNotes(rows.credit_notes, rows.claims)
+  if (!isCash) return creditNotes.map((note) => fromCreditNote(note))
+  const claims = new Map(
+    rows.claims.map((claim) => [
+      claim.id,
+      { unpaid: claimInvoiceTotal(claim, tax) - claimAmountPaid(claim, tax), paidOn: paymentDay(claim) ?? '' },
+    ]),
+  )
+  const dayIssued = (note: CreditNoteRow) => readDay(note.issued_at) ?? ''
+  const inTurn = creditNotes.sort((one, other) => compareCodes(dayIssued(one), dayIssued(other)))
+  return inTurn.flatMap((note) => {
+    const claim = claims.get(note.claim_id ?? '')
+    if (!claim) return fromCreditNote(note)
+    const credited = numberOrZero(note.amount) + numberOrZero(note.gst)
+    const givenBack = cents(Math.min(credited, credited - claim.unpaid))
+    claim.unpaid = Math.max(0, claim.unpaid - credited)
+    if (givenBack <= 0) return []
+    // A client may pay in full after the credit. The period in which it was issued stays as it was.
+    const issuedOn = readDay(note.issued_at)
+    return fromCreditNote(note, issuedOn && issuedOn < claim.paidOn ? claim.paidOn : issuedOn, givenBack / credited)
+  })
 }
 
 function bucketOf(basis: string): GstTransaction['bucket'] {
@@ -186,18 +211,11 @@ function fromSubcontractorClaim(claim: SubcontractorClaim, { isCash, tax }: Acco
 function collect(rows: GstRows, { settings, tax }: GstPositionOptions): GstTransaction[] {
   if (!settings.registered) return []
   const accounting = { isCash: settings.basis === 'cash', tax }
-  // What nobody pays never counts on the cash basis, so its credit notes have no GST to take off.
-  const neverPaid = new Set(
-    accounting.isCash ? rows.claims.filter((claim) => isNeverPaid(claim, tax)).map(({ id }) => id) : [],
-  )
-  const creditNotes = countableCreditNotes(rows.credit_notes, rows.claims).filter(
-    ({ claim_id }) => !claim_id || !neverPaid.has(claim_id),
-  )
   const subcontractorClaims = rows.subcontractor_claims ?? []
   const claimBills = new Set(subcontractorClaims.map((claim) => claim.cost_entry_id).filter(Boolean))
   return [
     ...rows.claims.map((claim) => fromClaim(claim, accounting)),
-    ...creditNotes.map(fromCreditNote),
+    ...fromCreditNotes(rows, accounting),
     ...rows.cost_entries.map((entry) => (claimBills.has(entry.id) ? null : fromCostEntry(entry, accounting))),
     ...subcontractorClaims.map((claim) => fromSubcontractorClaim(claim, accounting)),
   ].filter((transaction) => transaction !== null)
