@@ -71,6 +71,34 @@ test('the phone is registered, and forgotten when alerts are turned off', async 
   expect(await thisPhoneId()).toBeNull()
 })
 
+test.each([
+  ['comes late', false],
+  ['gets lost', true],
+])('whoever signs out while this phone is being registered gets no alerts on it: the answer %s', async (_, isLost) => {
+  answerWith([{ id: 'd1' }], [{ id: 'd1' }], [{}])
+  const send = fetch
+  vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
+    const isRegistration = requests.length === 0
+    const answer = await send(address, init)
+    if (!isRegistration) return answer
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    requests.push(['the answer', undefined])
+    if (isLost) throw new TypeError('Failed to fetch')
+    return answer
+  })
+  const registered = syncPushRegistration({ prompt: true })
+  await vi.waitFor(() => expect(requests).toHaveLength(1), { interval: 1 })
+  await forgetThisPhone('sign_out')
+  expect(requests.map(([request]) => request)).toEqual([
+    'POST /api/push/devices',
+    'the answer',
+    'POST /api/push/devices',
+    'DELETE /api/push/devices/d1?sign_out=1',
+  ])
+  await registered
+  expect(await thisPhoneId()).toBeNull()
+})
+
 test('signing out goes on without the platform; a device that was turned off stays off', async () => {
   await keyValueStore.setItem('tarnel.push.device', '{"token":"ExpoPushToken[a]","id":"d1"}')
   answerWith([{ message: 'Busy' }, 500], [{ id: 'd1', turned_off: true }], [{ message: 'Busy' }, 500])

@@ -10,6 +10,7 @@ import {
 } from '@/client/platform/push-notifications'
 import { api } from '@/client/requests/api'
 import { errorMessage, TOO_SLOW } from '@/client/requests/api-error'
+import { forAsker, onGone } from '@/client/requests/asker'
 import { accessToken } from '@/client/requests/signed-in'
 import { orAfter } from '@/client/requests/time-limit'
 import { REQUEST_LIMIT_MS } from '@/client/requests/timed-fetch'
@@ -65,6 +66,12 @@ interface DeviceAnswer {
 const registerDevice = (device: Record<string, unknown>, limit?: number) =>
   api<DeviceAnswer>('/api/push/devices', { method: 'POST', body: { ...DEVICE, ...device }, limit })
 
+/** What was sent last to register this phone. Its answer may still be to come, or have got lost. */
+let sent: { token: string; answer: Promise<unknown> } | null = null
+onGone(() => {
+  sent = null
+})
+
 /** `prompt`: the person asked for alerts now, so the system's question may be shown. */
 export async function syncPushRegistration({ prompt }: { prompt: boolean }): Promise<PushRegistration> {
   const facility = await pushModule()
@@ -76,16 +83,18 @@ export async function syncPushRegistration({ prompt }: { prompt: boolean }): Pro
     }
     await facility.createChannel('urgent', 'Alerts', 'New enquiries, bookings and urgent site alerts').catch(ignored)
     // Without a signal an iPhone has no answer at all.
-    const token = await orAfter(REQUEST_LIMIT_MS, null, facility.token()).catch(() => null)
+    const token = await forAsker(() => orAfter(REQUEST_LIMIT_MS, null, facility.token())).catch(() => null)
     if (!token) return { state: 'unavailable', reason: NOT_ON_THIS_BUILD }
-    const { id, turned_off } = await registerDevice({
+    const answer = registerDevice({
       token,
       label: facility.deviceName,
       app_version: facility.appVersion,
       turn_on: prompt,
     })
+    sent = { token, answer }
+    const { id, turned_off } = await answer
     if (turned_off === true) {
-      await keyValueStore.removeItem(DEVICE_KEY).catch(ignored)
+      await forgetDevice()
       return { state: 'off', canAsk: true }
     }
     await keyValueStore.setItem(DEVICE_KEY, JSON.stringify({ token, id })).catch(ignored)
@@ -111,20 +120,24 @@ async function storedDevice(): Promise<{ token?: string; id?: string } | null> {
 
 export const thisPhoneId = async (): Promise<string | null> => (await storedDevice())?.id ?? null
 
+async function forgetDevice(): Promise<void> {
+  sent = null
+  await keyValueStore.removeItem(DEVICE_KEY).catch(ignored)
+}
+
 /** Nobody who signs out waits a minute for a connection that is not there. */
 const SIGN_OUT_LIMIT_MS = 10_000
 
-const hasToken = () => accessToken().then(() => true)
-
 /** Signing out always goes on; turning alerts off fails when the platform could not be told. */
 export async function forgetThisPhone(why: 'sign_out' | 'turn_off'): Promise<void> {
-  const device = await storedDevice()
-  if (device?.token) {
+  const token = (await storedDevice())?.token ?? sent?.token
+  if (token) {
     try {
-      const limit = why === 'sign_out' ? SIGN_OUT_LIMIT_MS : undefined
-      // An old token is renewed before the request goes out, which has a limit of its own.
-      if (limit && !(await orAfter(limit, false, hasToken()))) throw new Error(TOO_SLOW)
-      const { id, turned_off } = await registerDevice({ token: device.token }, limit)
+      const limit = why === 'sign_out' ? SIGN_OUT_LIMIT_MS : REQUEST_LIMIT_MS
+      // An old session is renewed first, and a registration that is on its way would undo this.
+      const isReady = Promise.all([accessToken(), sent?.answer.catch(ignored)]).then(() => true)
+      if (!(await orAfter(limit, false, isReady))) throw new Error(TOO_SLOW)
+      const { id, turned_off } = await registerDevice({ token }, limit)
       if (turned_off !== true) {
         const query = why === 'sign_out' ? '?sign_out=1' : ''
         await api(`/api/push/devices/${encodeURIComponent(id)}${query}`, { method: 'DELETE', limit })
@@ -133,7 +146,7 @@ export async function forgetThisPhone(why: 'sign_out' | 'turn_off'): Promise<voi
       if (why === 'turn_off') throw failure
     }
   }
-  await keyValueStore.removeItem(DEVICE_KEY).catch(ignored)
+  await forgetDevice()
 }
 
 let lastTapId: string | null = null
