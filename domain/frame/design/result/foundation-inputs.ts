@@ -2,6 +2,7 @@ import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { floorArea } from '@/domain/frame/design/result/frame-quantities'
 import { floorsOnMasonry, storeysUnder } from '@/domain/frame/design/result/masonry-storeys'
 import { heelsPastWalls } from '@/domain/frame/design/roof/heels-past-walls'
+import { withWidthsInOnePlace } from '@/domain/frame/design/roof-loads/widths-in-one-place'
 import { nearestWall } from '@/domain/frame/design/sizing/floor-framing'
 import { standsOn, wallsOf } from '@/domain/frame/design/sizing/stacked-loads'
 import { weightOf } from '@/domain/frame/design/sizing/storey-wall-weights'
@@ -34,23 +35,29 @@ function frameLoads({ rlw, flw, storeysAbove, panels }: DesignPass): Map<string,
   )
 }
 
-/** All that the walls of a storey carry stands on the walls under them. */
+/**
+ * All that the walls of a storey carry stands on the walls under them. Most that stand on one wall do so end to end, so
+ * the heaviest counts and not their sum.
+ */
 function handDown(pass: DesignPass, loads: Map<string, WallLoads>, upper: FrameStorey, lower: FrameStorey): void {
-  for (const wall of wallsOf(upper)) {
-    const own = frameKey(upper.index, wall.wallId)
-    const from = loads.get(own) ?? UNLOADED
-    const weight = weightOf(pass, upper, wall).kNm + (from.wallsAboveKNm ?? pass.wallsAbove.get(own) ?? 0)
-    for (const { wallId, seg } of wallsOf(lower)) {
-      if (!standsOn(wall.seg, seg)) continue
-      const key = frameKey(lower.index, wallId)
-      const on = loads.get(key) ?? UNLOADED
-      loads.set(key, {
-        roof: on.roof + from.roof,
-        floor: on.floor + from.floor,
-        storeysAbove: Math.max(on.storeysAbove, from.storeysAbove + 1),
-        wallsAboveKNm: Math.max(on.wallsAboveKNm ?? 0, weight),
+  for (const { wallId, seg } of wallsOf(lower)) {
+    const above = wallsOf(upper)
+      .filter((wall) => standsOn(wall.seg, seg))
+      .map((wall) => {
+        const own = frameKey(upper.index, wall.wallId)
+        const from = loads.get(own) ?? UNLOADED
+        const weight = weightOf(pass, upper, wall).kNm + (from.wallsAboveKNm ?? pass.wallsAbove.get(own) ?? 0)
+        return { ...from, weight }
       })
-    }
+    if (above.length === 0) continue
+    const key = frameKey(lower.index, wallId)
+    const on = loads.get(key) ?? UNLOADED
+    loads.set(key, {
+      roof: on.roof + Math.max(...above.map(({ roof }) => roof)),
+      floor: on.floor + Math.max(...above.map(({ floor }) => floor)),
+      storeysAbove: Math.max(on.storeysAbove, ...above.map((from) => from.storeysAbove + 1)),
+      wallsAboveKNm: Math.max(on.wallsAboveKNm ?? 0, ...above.map(({ weight }) => weight)),
+    })
   }
 }
 
@@ -73,7 +80,7 @@ export function foundationInputs(pass: DesignPass): FoundationInputs {
   const [framed] = storeys
   const under = storeysUnder(pass)
   const [ground = framed] = under
-  const carried = frameLoads(pass)
+  const carried = frameLoads(withWidthsInOnePlace(pass))
   for (const { at, width } of heelsPastWalls(pass)) {
     const wall = framed && nearestWall(framed, at, UNDER_HEEL)
     const key = framed && wall ? frameKey(framed.index, wall) : null

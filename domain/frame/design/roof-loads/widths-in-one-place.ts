@@ -6,7 +6,8 @@ import { sum } from '@/domain/shared/numbers'
 /**
  * The design gives a lower wall the roofs and floors of all the upper walls on it together, though most of these stand
  * end to end: over an open living room, the outer walls of three bedrooms count three times. What is designed is the
- * stronger for it, but whoever looks for members that are too weak would name some in nearly every such house.
+ * stronger for it. But footings would seem to be held down by a roof that isn't there, and whoever looks for members that
+ * are too weak would name some in nearly every such house.
  */
 
 /** The widths, with the widest upper wall in place of the sum of all that stand on one. */
