@@ -285,6 +285,7 @@ const winEvidence = forFirm('GET /api/crm/leads/:id/win-evidence', async (call) 
     orgId: context.orgId,
     leadId,
     today: todayOf(call),
+    timeZone: context.timeZone,
   })
   return { evidence, project: project && { name: project.name, won: isWon(project.status) } }
 })

@@ -74,3 +74,9 @@ export function dayInZone(instant: Date, timeZone: string): string | null {
   }
   return format.format(instant).split('/').reverse().join('-')
 }
+
+/** The calendar day of a moment, in UTC where the zone isn't known. */
+export function dayAt(moment: Date | string, timeZone: string | null | undefined): string {
+  const instant = new Date(moment)
+  return (timeZone ? dayInZone(instant, timeZone) : null) ?? dayOf(instant.toISOString())
+}

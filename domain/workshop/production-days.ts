@@ -1,15 +1,11 @@
 import { countWorkdays, dayText, parseDay } from '@/domain/programme/calendar'
-import { dayInZone } from '@/domain/shared/days'
+import { dayAt } from '@/domain/shared/days'
 import { roundTo } from '@/domain/shared/rounding'
 
 /** The workshop works from Monday to Friday. Holidays and shutdowns don't count here. */
 const WORKDAYS = countWorkdays()
 
-/** The calendar day of a moment. In UTC when the zone can't be used. */
-export function localDate(moment: Date | string, timeZone: string | null | undefined): string {
-  const instant = new Date(moment)
-  return (timeZone ? dayInZone(instant, timeZone) : null) ?? instant.toISOString().slice(0, 10)
-}
+export const localDate = dayAt
 
 /** Working days after the first day up to and with the second; 0 when that isn't later. */
 export const workingDaysAfter = (first: string, second: string): number =>

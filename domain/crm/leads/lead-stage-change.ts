@@ -62,7 +62,7 @@ export interface LeadStageChanged {
 /** The refusal of a win carries what is on file. */
 export type LeadStageRefusal = Refusal & { evidence?: WinEvidence }
 
-interface StageContext extends Required<Pick<DomainContext, 'db' | 'emit'>> {
+interface StageContext extends Required<Pick<DomainContext, 'db' | 'emit'>>, Pick<DomainContext, 'timeZone'> {
   /**
    * The stages that the lead may be in, for a move that follows from something else. One that has come into another
    * stage stays there.
@@ -85,7 +85,7 @@ async function nameOfStage(db: Database, lead: Lead): Promise<string | null> {
 
 /** The evidence that lets the lead be won, or that the caller passes over; null where the pipeline asks for none. */
 async function checkPaperwork(
-  db: Database,
+  { db, timeZone }: StageContext,
   lead: Lead,
   { skip_paperwork: skip, job_quote: jobQuote }: LeadStageChangeInput,
 ): Promise<WinEvidence | LeadStageRefusal | null> {
@@ -96,6 +96,7 @@ async function checkPaperwork(
     leadId: lead.id,
     projectId: lead.linked_project_id,
     jobQuote,
+    timeZone,
   })
   if (evidence.allowed || skip) return evidence
   return { ...refuse(409, winPaperworkRefusal(evidence), WIN_PAPERWORK_CODE), evidence }
@@ -147,7 +148,7 @@ export async function applyLeadStageChange(
 
   const isChange = isStageChange(newStage, stages)
   const isWin = newStage === 'won' && isChange
-  const evidence = isWin ? await checkPaperwork(db, lead, input) : null
+  const evidence = isWin ? await checkPaperwork(context, lead, input) : null
   if (evidence && 'ok' in evidence) return evidence
   const skipped = evidence && !evidence.allowed ? evidence : null
 

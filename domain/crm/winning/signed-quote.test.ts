@@ -102,6 +102,13 @@ test.each<[string, Partial<SignedQuoteInput>, string, string, string | null]>([
     'Chase the signed quote — Rev A',
   ],
   [
+    'sent at eight this morning',
+    { versions: [quote({ sent_at: '2026-03-09T22:00:00Z' })], timeZone: 'Australia/Brisbane' },
+    'sent',
+    'Rev A went out today and',
+    'Chase the signed quote — Rev A',
+  ],
+  [
     'a draft',
     { versions: [quote()] },
     'drafted',

@@ -1,4 +1,4 @@
-import { addDays, daysBetween, isCalendarDay } from '@/domain/shared/days'
+import { addDays, dayAt, daysBetween, isCalendarDay, isIsoDate } from '@/domain/shared/days'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { HALF_CENT } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
@@ -57,7 +57,10 @@ export interface JobQuote {
 export type SignedQuoteDocument = Pick<Row<'signature_requests'>, 'completed_at' | 'document_id'>
 
 export interface SignedQuoteInput {
+  /** The firm's own day. */
   today: string
+  /** The firm's time zone: what was sent at eight this morning has yesterday's date in UTC. */
+  timeZone?: string | null
   versions?: readonly QuoteVersion[] | null
   jobQuote?: JobQuote | null
   /** The day on which the job's head contract was signed. */
@@ -110,9 +113,11 @@ export function quoteChaseDueDate(today: string): string {
 }
 
 const sinceWords =
-  (today: string) =>
+  ({ today, timeZone }: SignedQuoteInput) =>
   (date: MaybeText): string => {
-    const [from, to] = [(date ?? '').slice(0, 10), today.slice(0, 10)]
+    const written = date ?? ''
+    const isMoment = !isIsoDate(written) && Number.isFinite(timeOf(written))
+    const [from, to] = [isMoment ? dayAt(written, timeZone) : written.slice(0, 10), today.slice(0, 10)]
     if (!isCalendarDay(from) || !isCalendarDay(to)) return ''
     const days = daysBetween(from, to)
     if (days <= 0) return ' today'
@@ -137,7 +142,7 @@ function quotesOf(input: SignedQuoteInput): Quotes {
   const all = [...(input.versions ?? [])].sort(newestFirst)
   const live = all.filter(({ status }) => status !== 'superseded')
   const accepted = [...live, ...all].find(({ status }) => status === 'accepted')
-  return { ...input, all, live, accepted, since: sinceWords(input.today) }
+  return { ...input, all, live, accepted, since: sinceWords(input) }
 }
 
 // The rules, in the order in which they are asked

@@ -17,7 +17,7 @@ import {
 } from '@/domain/crm/winning/win-paperwork'
 import { GENERATED_SOURCE_TYPES } from '@/domain/documents/document-doors'
 import type { Database } from '@/domain/shared/context'
-import { dayOf } from '@/domain/shared/days'
+import { dayAt, dayOf } from '@/domain/shared/days'
 import { distinctIds, isOneOf } from '@/domain/shared/lists'
 import { saysMissingColumn } from '@/domain/shared/missing-schema'
 import { pagedById, type ReadError, tryShapes } from '@/domain/shared/paged-reads'
@@ -270,6 +270,7 @@ export interface WinEvidenceQuery {
   jobQuote?: JobQuote | null
   paperDocumentId?: string | null
   today?: string | null
+  timeZone?: string | null
 }
 
 export interface LoadedWinEvidence {
@@ -282,7 +283,7 @@ export interface LoadedWinEvidence {
 const found = <T>({ data, error }: { data: T[] | null; error: ReadError | null }): T[] => (error ? [] : (data ?? []))
 
 export async function loadWinEvidence(db: Database, query: WinEvidenceQuery): Promise<LoadedWinEvidence> {
-  const { orgId, leadId, jobQuote = null } = query
+  const { orgId, leadId, jobQuote = null, timeZone } = query
   const jobId = query.projectId || (leadId ? await jobOfLead(db, orgId, leadId) : null)
 
   const [job, linked] = jobId
@@ -330,7 +331,8 @@ export async function loadWinEvidence(db: Database, query: WinEvidenceQuery): Pr
       versions,
       jobQuote,
       signedQuoteDocument: await loadSignedDocument(db, orgId, versions),
-      today: query.today || dayOf(new Date().toISOString()),
+      today: query.today || dayAt(new Date(), timeZone),
+      timeZone,
     },
     paperDocumentId,
     documents,

@@ -9,7 +9,7 @@ import {
   type WorkOrder,
   type WorkOrderContext,
 } from '@/domain/orders/order/work-order-record'
-import { dayOf } from '@/domain/shared/days'
+import { dayAt } from '@/domain/shared/days'
 import { distinctIds } from '@/domain/shared/lists'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
@@ -153,7 +153,7 @@ async function completionEntry(context: WorkOrderContext, order: WorkOrder, amou
     supplier_name: await assigneeName(context, order),
     description: `${po_number || 'WO'} — ${section ?? ''}: ${cutText(scope ?? '', 200)}`,
     amount,
-    invoice_date: order.completed_date || dayOf((context.now?.() ?? new Date()).toISOString()),
+    invoice_date: order.completed_date || dayAt(context.now?.() ?? new Date(), context.timeZone),
     invoice_number: po_number || null,
     source: 'work_order',
     approved: false,

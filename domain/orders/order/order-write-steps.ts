@@ -13,7 +13,7 @@ import {
 import type { WorkOrderPatch } from '@/domain/orders/order/work-order-rules'
 import { tenderSectionKey } from '@/domain/orders/tender-rounds/tender-rounds'
 import { settleUnitMaterialStages, unitsOnOrder } from '@/domain/orders/unit-materials/unit-material-stages'
-import { dayOf } from '@/domain/shared/days'
+import { dayAt } from '@/domain/shared/days'
 import { distinctIds } from '@/domain/shared/lists'
 import { isMissingColumnError, isMissingSchemaError, isMissingTableError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
@@ -42,8 +42,8 @@ export const orderNotFound = (): WorkOrderError =>
 
 export const instantNow = ({ now }: WorkOrderContext): string => (now?.() ?? new Date()).toISOString()
 
-/** Orders are stamped with the day in UTC. */
-export const todayOf = (context: WorkOrderContext): string => dayOf(instantNow(context))
+/** The day where the firm is, as its costs and its GST go by it. */
+export const todayOf = (context: WorkOrderContext): string => dayAt(instantNow(context), context.timeZone)
 
 // Before the write ----------------------------------------------------------------------------------------------------
 

@@ -201,6 +201,18 @@ describe('the cost of completed work', () => {
   })
 
   test.each([
+    ['Australia/Brisbane', '2026-07-01'],
+    ['Australia/Perth', '2026-06-30'],
+  ])('has the day of the firm, and so falls into its quarter: in %s', async (timeZone, day) => {
+    const early = { ...manager, timeZone, now: () => new Date('2026-07-01T00:30:00+10:00') }
+    const order = await raise('draft')
+    await updateWorkOrder(early, order.id, { status: 'issued' })
+    await updateWorkOrder(early, order.id, { status: 'completed' })
+    expect(await orderOf(order.id)).toMatchObject({ issued_date: day, completed_date: day })
+    expect(await completionCosts()).toMatchObject([{ invoice_date: day }])
+  })
+
+  test.each([
     [null, { gst_amount: 200, gst_basis: 'assumed_standard' }],
     ['INPUT2', { gst_amount: 200, gst_basis: 'order' }],
   ])('has the tax of its job: in Britain, with the code %s', async (tax_type, tax) => {
