@@ -141,6 +141,24 @@ test('a page opens signed in, once, and only on the web app; an authenticator is
   }
 })
 
+test('whoever signs out on the phone is signed out of the pages that it opened, and of those still on their way', async () => {
+  await call(null, 'POST /api/auth/signup', NEW)
+  const phone = signedOut()
+  const { data } = await phone.auth.signInWithPassword({ email: NEW.email, password: NEW.password })
+  const link = async () =>
+    (await call(data.session?.access_token ?? '', 'POST /api/auth/handoff', { next: '/projects' })).body.path
+  const pageBy = async (path: string) => {
+    const cookie = (await firm.fetch(path)).headers.get('set-cookie')?.split(';')[0] ?? ''
+    return async () => (await firm.fetch('/web/projects', { headers: { cookie } })).text()
+  }
+  const page = await pageBy(await link())
+  const late = await link()
+  expect(await page()).toContain('kim@lee.test')
+  await phone.auth.signOut({ scope: 'local' })
+  expect(await page()).toContain('Nobody is signed in here.')
+  expect(await (await pageBy(late))()).toContain('Nobody is signed in here.')
+})
+
 test('somebody who guesses passwords or codes is soon not listened to, for a while', async () => {
   await call(null, 'POST /api/auth/signup', NEW)
   const signIn = async (password: string) =>

@@ -83,25 +83,23 @@ const askHandoff = forSigningIn('POST /api/auth/handoff', async ({ backend, sess
   if (!isWebPath(next)) return refuse(400, 'This is not a page of the web app.')
   const token = newToken()
   await backend.asService((sql) =>
-    sql.query('insert into platform.handoffs (token_hash, user_id, next, expires_at) values ($1, $2, $3, $4)', [
-      tokenHash(token),
-      session.userId,
-      next,
-      later(backend, HANDOFF_SECONDS),
-    ]),
+    sql.query(
+      'insert into platform.handoffs (token_hash, user_id, session_id, next, expires_at) values ($1, $2, $3, $4, $5)',
+      [tokenHash(token), session.userId, session.sessionId, next, later(backend, HANDOFF_SECONDS)],
+    ),
   )
   return { path: `/api/auth/handoff?token=${token}` }
 })
 
 const openHandoff = forAnyone('GET /api/auth/handoff', async ({ backend, query }) => {
   const opened = await backend.asService(async (sql) => {
-    const { rows } = await sql.query<{ user_id: string; next: string; expires_at: Date }>(
-      'delete from platform.handoffs where token_hash = $1 returning user_id, next, expires_at',
+    const { rows } = await sql.query<{ user_id: string; session_id: string | null; next: string; expires_at: Date }>(
+      'delete from platform.handoffs where token_hash = $1 returning user_id, session_id, next, expires_at',
       [tokenHash(query.get('token') ?? '')],
     )
     const [link] = rows
     if (!link || link.expires_at <= backend.now()) return null
-    return { next: link.next, cookie: await startWebSession(sql, backend.now(), link.user_id) }
+    return { next: link.next, cookie: await startWebSession(sql, backend.now(), link.user_id, link.session_id) }
   })
   // A link that was used or is too old leads to the sign-in page, as on the web.
   const headers = new Headers({ location: `/web${opened?.next ?? '/login'}`, 'cache-control': 'no-store' })

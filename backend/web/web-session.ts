@@ -7,14 +7,18 @@ import { newToken } from '@/domain/shared/tokens'
 const COOKIE = 'tarnel-web'
 const SECONDS = 12 * 3600
 
-/** Signs a person in on the web app; gives the cookie to set. */
-export async function startWebSession(sql: Sql, now: Date, userId: string): Promise<string> {
+/** Signs a person in on the web app, for as long as they are on their phone (`phoneSession`); gives the cookie to set. */
+export async function startWebSession(
+  sql: Sql,
+  now: Date,
+  userId: string,
+  phoneSession: string | null,
+): Promise<string> {
   const token = newToken()
-  await sql.query('insert into platform.web_sessions (token_hash, user_id, expires_at) values ($1, $2, $3)', [
-    tokenHash(token),
-    userId,
-    new Date(now.getTime() + SECONDS * 1000),
-  ])
+  await sql.query(
+    'insert into platform.web_sessions (token_hash, user_id, session_id, expires_at) values ($1, $2, $3, $4)',
+    [tokenHash(token), userId, phoneSession, new Date(now.getTime() + SECONDS * 1000)],
+  )
   return `${COOKIE}=${token}; Path=/web; HttpOnly; SameSite=Lax; Max-Age=${SECONDS}`
 }
 
@@ -30,7 +34,8 @@ export async function visitorOf(backend: Backend, request: Request): Promise<Vis
     sql.query<Visitor>(
       `select account.id, account.email from platform.web_sessions session
        join auth.users account on account.id = session.user_id
-       where session.token_hash = $1 and session.expires_at > $2 and account.deleted_at is null`,
+       where session.token_hash = $1 and session.expires_at > $2 and account.deleted_at is null
+         and (session.session_id is null or exists (select from auth.sessions where id = session.session_id))`,
       [tokenHash(token), backend.now()],
     ),
   )

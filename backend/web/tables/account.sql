@@ -23,6 +23,10 @@ create table if not exists platform.web_sessions (
   expires_at timestamptz not null
 );
 
+-- The sign-in of the phone from which they come: they end with it, or the next person on a tablet would be met by name.
+alter table platform.handoffs add column if not exists session_id uuid;
+alter table platform.web_sessions add column if not exists session_id uuid;
+
 create table if not exists platform.two_step_attempts (
   id bigint generated always as identity primary key,
   user_id uuid not null references auth.users on delete cascade,
