@@ -80,7 +80,7 @@ function requestFrom(message: IncomingMessage, address: string, gone: AbortSigna
 }
 
 /** A build that was given no key carries the word "local": it stands for this project's public key. */
-function withPublicKey(request: Request, key: string): Request {
+export function withPublicKey(request: Request, key: string): Request {
   if (request.headers.get('apikey') === 'local') request.headers.set('apikey', key)
   if (request.headers.get('authorization') === 'Bearer local') request.headers.set('authorization', `Bearer ${key}`)
   return request

@@ -15,6 +15,7 @@ import { View } from 'react-native'
 import { useOwnProfile } from '@/client/own-profile'
 import { usePresenceBeacon } from '@/client/presence'
 import { syncPushRegistration, usePushTaps } from '@/client/push'
+import { SUPABASE_URL } from '@/client/requests/build-settings'
 import { isSiteAdmin } from '@/client/requests/signin-gate'
 import { useSession, useSigninGate } from '@/client/use-session'
 import { AiConsentHost } from '@/components/assistant/ai-consent-host'
@@ -23,7 +24,7 @@ import { ScreenFrame } from '@/components/shell/screen-frame'
 import { NoBusiness } from '@/components/sign-in/no-business'
 import { TwoStepSigninGate } from '@/components/sign-in/two-step-gate'
 import { TwoStepPromptHost } from '@/components/sign-in/two-step-prompt'
-import { Loading } from '@/components/ui'
+import { EmptyState, Loading, Screen } from '@/components/ui'
 import { DialogHost } from '@/components/ui/dialog-host'
 import { useFontsHere } from '@/components/ui/fonts-here'
 import { PageComing } from '@/components/ui/page-coming'
@@ -76,6 +77,7 @@ export default function RootLayout() {
   usePresenceBeacon(userId)
 
   if (!isReady) return <Waiting />
+  if (!SUPABASE_URL) return <NoBackend />
   return (
     <>
       <StatusBar style="light" />
@@ -98,6 +100,16 @@ const Waiting = () => (
   <View style={{ flex: 1, backgroundColor: colors.bgBase }}>
     <Loading />
   </View>
+)
+
+const NoBackend = () => (
+  <Screen edges={['top', 'bottom']}>
+    <EmptyState
+      icon="construct-outline"
+      title="This app can't start"
+      body="The address of the backend (EXPO_PUBLIC_SUPABASE_URL) is not set for this build."
+    />
+  </Screen>
 )
 
 function Screens({ signedIn }: { signedIn: boolean }) {

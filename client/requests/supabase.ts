@@ -64,8 +64,11 @@ async function send(input: RequestInfo | URL, init?: RequestInit): Promise<Respo
   }
 }
 
+/** No client can be made without an address. A build that has none says so and asks nobody (`routes/_layout.tsx`). */
+const ADDRESS = SUPABASE_URL || 'http://not.set'
+
 /** The one client of the hosted backend: the database, the signed-in session and the stored files. */
-export const supabase = createClient<Schema>(SUPABASE_URL, SUPABASE_ANON_KEY, {
+export const supabase = createClient<Schema>(ADDRESS, SUPABASE_ANON_KEY, {
   auth: {
     storage: secureSessionStorage,
     persistSession: true,

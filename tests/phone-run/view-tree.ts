@@ -1,0 +1,114 @@
+/**
+ * What a phone draws. React builds its views through these functions, and is told by `tell` what happened to one. Nothing
+ * is painted: the tree is kept to be read.
+ */
+
+export interface View {
+  tag: number
+  name: string
+  props: Record<string, unknown>
+  children: View[]
+  /** By this React knows the view. */
+  instance: object
+}
+
+type Told = (instance: object, event: string, details: object) => void
+
+export const WINDOW = { width: 360, height: 640 }
+export const INSETS = { top: 24, right: 0, bottom: 0, left: 0 }
+const FRAME = { x: 0, y: 0, ...WINDOW }
+const TEXT = 'RCTRawText'
+
+/** `soon` runs something after what is under way. */
+export function viewTree(soon: (run: () => void) => void) {
+  const roots = new Map<number, View[]>()
+  const laidOut = new Set<number>()
+  let told: Told = () => undefined
+
+  const tell = (view: View, event: string, details: object = {}) =>
+    told(view.instance, event, { target: view.tag, ...details })
+
+  /** Every view is as large as the screen, and hears of it once. */
+  function layOut(views: View[]): void {
+    for (const view of views) {
+      if (view.name !== TEXT && !laidOut.has(view.tag)) {
+        laidOut.add(view.tag)
+        tell(view, 'topLayout', { layout: FRAME })
+        if (view.name === 'RNCSafeAreaProvider') tell(view, 'topInsetsChange', { insets: INSETS, frame: FRAME })
+      }
+      layOut(view.children)
+    }
+  }
+
+  function* seen(views: View[]): Generator<View> {
+    for (const view of views) {
+      yield view
+      yield* seen(inFront(view))
+    }
+  }
+
+  const builder = {
+    createNode: (tag: number, name: string, _root: number, props: View['props'] | null, instance: object): View => ({
+      tag,
+      name,
+      props: props ?? {},
+      children: [],
+      instance,
+    }),
+    cloneNodeWithNewChildren: (view: View): View => ({ ...view, children: [] }),
+    cloneNodeWithNewProps: (view: View, props: object): View => ({ ...view, props: { ...view.props, ...props } }),
+    cloneNodeWithNewChildrenAndProps: (view: View, props: object): View => ({
+      ...view,
+      props: { ...view.props, ...props },
+      children: [],
+    }),
+    appendChild: (parent: View, child: View): View => {
+      // A browser shows it all the same. A phone doesn't, or the app ends.
+      if (child.name === TEXT && !parent.name.includes('Text')) {
+        throw new Error(`"${child.props.text}" stands outside a <Text>, in ${parent.name}`)
+      }
+      parent.children.push(child)
+      return parent
+    },
+    createChildSet: (): View[] => [],
+    appendChildToSet: (views: View[], view: View) => void views.push(view),
+    completeRoot: (root: number, views: View[]) => {
+      roots.set(root, views)
+      soon(() => layOut(views))
+    },
+    registerEventHandler: (listener: Told) => {
+      told = listener
+    },
+    dispatchCommand: () => undefined,
+    setIsJSResponder: () => undefined,
+    unstable_DefaultEventPriority: 32,
+    unstable_DiscreteEventPriority: 2,
+    unstable_ContinuousEventPriority: 8,
+    unstable_IdleEventPriority: 268435456,
+    unstable_getCurrentEventPriority: () => 32,
+  }
+
+  const measures = {
+    linkRootNode: () => ({}),
+    measure: (_: View, done: (...frame: number[]) => void) => done(0, 0, WINDOW.width, WINDOW.height, 0, 0),
+    measureInWindow: (_: View, done: (...frame: number[]) => void) => done(0, 0, WINDOW.width, WINDOW.height),
+    getBoundingClientRect: () => [0, 0, WINDOW.width, WINDOW.height],
+    setNativeProps: () => undefined,
+  }
+
+  return {
+    builder,
+    measures,
+    tell,
+    /** The views that a person can see. */
+    views: () => [...seen([...roots.values()].flat())],
+    texts: () =>
+      [...seen([...roots.values()].flat())].filter(({ name }) => name === TEXT).map(({ props }) => `${props.text}`),
+  }
+}
+
+/** Of a stack of screens only the last can be seen, and of tabs only the one that is chosen. */
+function inFront({ name, children }: View): View[] {
+  if (name === 'RNSScreenStack') return children.slice(-1)
+  return children.filter((child) => child.name !== 'RNSScreen' || child.props.activityState !== 0)
+}
