@@ -52,7 +52,7 @@ test.each([
   { at: '/project/JOB/diary', opensWith: 'Note', sendsWith: 'Add to today' },
   { at: '/project/JOB/diary', opensWith: 'Delay', sendsWith: 'Add to today' },
   { at: '/project/JOB/diary', opensWith: 'Instruction', sendsWith: 'Add to today' },
-  { at: '/project/JOB/order/ORDER', picks: {}, sendsWith: 'Record receipt' },
+  { at: '/project/JOB/order/ORDER', sendsWith: 'Record receipt' },
   { at: '/leads/new', picks: { Estimating: 'estimating' }, sendsWith: 'Add the lead' },
   { at: '/leads/LEAD', opensWith: 'Log a call', sendsWith: 'Save to the timeline' },
   { at: '/leads/LEAD', opensWith: 'Edit details', sendsWith: 'Save' },
