@@ -23,6 +23,7 @@ import { close, PAGE, sheetOpen } from '@/domain/drawing/sheet-page'
 import { type SheetMeta, strip, wholeNote } from '@/domain/drawing/title-strip'
 import { connectorLabel } from '@/domain/frame/bracing/connectors'
 import { panelSteelSections, partCutLength } from '@/domain/frame/connections/steel-cut-lengths'
+import { standBesideStuds } from '@/domain/frame/design/roof-loads/plates-that-hold'
 import type { FramePanel, FramePart } from '@/domain/frame/records/frame-records'
 import type { Connector } from '@/domain/frame/records/frame-settings'
 import type { BracingElement, PanelAnchors } from '@/domain/frame/records/house-frame-design'
@@ -264,9 +265,13 @@ function notesOf(panel: FramePanel, { bracing = [], anchors, connectors }: Panel
     ({ type, x0, x1, capacityKN, holdDownKN }) =>
       `${type} ${x0}–${x1} (${capacityKN} kN, hold down ${holdDownKN} kN each end)`,
   )
-  const anchorNote = ({ positions, connector, spacing, upliftKNm }: PanelAnchors) => {
+  const anchorNote = (row: PanelAnchors) => {
+    const { positions, connector, spacing, upliftKNm } = row
     const uplift = upliftKNm > 0 ? ` (${upliftKNm} kN/m uplift)` : ''
-    return `Anchors ▲: ${positions.length} × ${connectorLabel(connector, connectors)} at ≤ ${spacing} crs${uplift}.`
+    const places = standBesideStuds(panel, row)
+      ? `beside the studs, as drawn, at ${positions.join(', ')}`
+      : `at ≤ ${spacing} crs`
+    return `Anchors ▲: ${positions.length} × ${connectorLabel(connector, connectors)} ${places}${uplift}.`
   }
   return [
     `${wallType.label}.`,
@@ -275,7 +280,7 @@ function notesOf(panel: FramePanel, { bracing = [], anchors, connectors }: Panel
     ...(startsAtRight(panel) ? ['The panel starts at the right: its ends and lengths count from there.'] : []),
     ...(kg ? [`Frame weight ≈ ${kg} kg.`] : []),
     ...(braces.length > 0 ? wholeNote(`Bracing: ${braces.join('; ')}.`) : []),
-    ...(anchors ? [anchorNote(anchors)] : []),
+    ...(anchors ? wholeNote(anchorNote(anchors)) : []),
   ]
 }
 

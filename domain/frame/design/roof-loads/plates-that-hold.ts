@@ -19,6 +19,16 @@ const HELD = 70
 /** What the washer needs between the anchor and a stud. */
 const WASHER = 25
 
+/** Whether studs have got anchors of their own. Then no spacing says where the anchors of the panel stand. */
+export function standBesideStuds(
+  panel: FramePanel,
+  { positions, spacing }: Pick<PanelAnchors, 'positions' | 'spacing'>,
+): boolean {
+  const spaced = new Set(anchorPositions(panel, spacing))
+  const studs = panel.parts.filter(({ role }) => role === 'stud').map(({ pos, w }) => pos[0] + w / 2)
+  return positions.some((at) => !spaced.has(at) && studs.some((stud) => Math.abs(Math.abs(at - stud) - BESIDE) < 1))
+}
+
 /** The place for a stud's own anchor, clear of all studs and of the anchors that others have got. */
 function placeBeside({ parts, length }: FramePanel, stud: number, others: readonly number[]): number | undefined {
   const studs = parts.filter(({ role }) => role === 'stud')
