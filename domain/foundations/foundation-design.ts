@@ -191,7 +191,7 @@ export function designFoundation(house: HouseFrameDesign): FoundationDesign {
       ...modules.assumptions,
       ...(footing.route === 'points' ? [] : besideOldHouse(groundPlan, slabOutline(groundPlan, loads))),
       ...(house.assumptions ?? []).filter(isOnLineLoads),
-      ...footingGapsIn(house.warnings ?? []),
+      ...footingGapsIn([...(house.warnings ?? []), ...(house.assumptions ?? [])]),
     ],
   }
 }

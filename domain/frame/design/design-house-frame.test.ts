@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { windStatement } from '@/domain/frame/design/compliance/wind-statement'
 import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
+import { gapSentence } from '@/domain/frame/design/gaps/design-gap'
 import { designGaps, designGapsIn, footingGapsIn } from '@/domain/frame/design/gaps/design-gaps'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { startPass } from '@/domain/frame/design/pass/start-pass'
@@ -180,9 +181,9 @@ describe('what the design leaves out is said, with the members', () => {
     const plan = planOf({ A: [0, 0, 4000, 0] })
     pass.storeys = [storeyOf(0, plan, { prefix: '' })]
     change(pass)
-    const gaps = designGaps(pass)
+    const gaps = designGaps(pass).map(gapSentence)
     expect(designGapsIn(['Another warning.', ...gaps])).toEqual(gaps)
-    return gaps.map((gap) => gap.replace(/^For the engineer: (\w+ \w+).* — .*: (.*)\.$/, '$1: $2'))
+    return gaps.map((gap) => gap.replace(/^(?:For the engineer|Before you build): (\w+ \w+).* — .*: (.*)\.$/, '$1: $2'))
   }
 
   test('a sound design says nothing', () => {
@@ -250,9 +251,8 @@ describe('what the design leaves out is said, with the members', () => {
       pass.choices.lintels['0/o1'] = { section: 'lvl-300x45', auto: false }
     })
     expect(gaps).toEqual([
-      'Studs are: L0.A opening 1 (116%)',
-      'Lintels are: L0.A opening 1 (385%)',
-      'Lintels are: L0.A opening 1 (491%), L0.A opening 2 (209%)',
+      'Lintels are: L0.A opening 1 (491% under a beam, a post or a girder), L0.A opening 2 (209% under a beam, a post or a girder)',
+      'Studs are: L0.A opening 1 (116% beside it)',
       'Members of: L0.A',
       'Lintels were: L0.A opening 1 (lvl-300x45 chosen, mgp10-90x45 framed)',
       'Walls are: A:2',
@@ -302,9 +302,12 @@ describe('what the design leaves out is said, with the members', () => {
   test('a lintel cut to the end of its frame, and so weaker than the one that was checked', () => {
     const window = { id: 'o1', wall: 'A', offset: 2770, w: 1230, h: 1200, sill: 700, kind: 'window' as const }
     const room = planOf({ A: [0, 0, 4000, 0], B: [4000, 0, 4000, 3000], C: [4000, 3000, 0, 3000], D: [0, 3000, 0, 0] })
-    const { warnings } = designHouseFrame({ ...room, openings: [window] }, { material: 'timber', roof: { ridge: 'x' } })
-    expect(designGapsIn(warnings)).toContain(
-      'For the engineer: Lintels were chosen and checked, but the frame is made with another section — the frame is checked before it is made: A opening 1 (lvl-150x45 chosen, mgp10-90x45 framed).',
+    const { warnings, assumptions } = designHouseFrame(
+      { ...room, openings: [window] },
+      { material: 'timber', roof: { ridge: 'x' } },
+    )
+    expect(designGapsIn([...warnings, ...assumptions])).toContain(
+      'Before you build: Lintels were chosen and checked, but the frame is made with another section — the frame is checked before it is made: A opening 1 (lvl-150x45 chosen, mgp10-90x45 framed).',
     )
   })
 
@@ -313,16 +316,16 @@ describe('what the design leaves out is said, with the members', () => {
     const room = planOf({ A: [0, 0, 5400, 0], B: [5400, 0, 5400, 4000], C: [5400, 4000, 0, 4000], D: [0, 4000, 0, 0] })
     const roof = { kind: 'skillion-truss' as const, pitchDeg: 5, ridge: 'x' as const }
     const tieDown = { anchor: 'anchor-m10' }
-    const { warnings } = designHouseFrame({ ...room, openings: [door] }, { material: 'timber', roof, tieDown, site: { windClass: 'N4' } }) // biome-ignore format: a row
-    const gaps = designGapsIn(warnings)
+    const { warnings, assumptions } = designHouseFrame({ ...room, openings: [door] }, { material: 'timber', roof, tieDown, site: { windClass: 'N4' } }) // biome-ignore format: a row
+    const gaps = designGapsIn([...warnings, ...assumptions])
     expect(gaps).toContainEqual(
       expect.stringMatching(
         /^For the engineer: Anchors of bottom plates .* these jambs down: A \(9\.2 kN on 7 kN\)\.$/,
       ),
     )
-    expect(footingGapsIn(warnings)).toEqual([expect.stringContaining('Anchors of bottom plates')])
+    expect(footingGapsIn([...warnings, ...assumptions])).toEqual([expect.stringContaining('Anchors of bottom plates')])
     expect(gaps).toContain(
-      'For the engineer: Skillion trusses are tied down at both ends, but the connections and the fixings to order have the ties of one end only — the other end gets the same: T1.',
+      'Before you build: Skillion trusses are tied down at both ends, but the connections and the fixings to order have the ties of one end only — the other end gets the same: T1.',
     )
   })
 
@@ -374,7 +377,7 @@ describe('what the design leaves out is said, with the members', () => {
       pass.choices.walls['0/A'] = { member: 'mgp10-90x45', spacing: 450, auto: true }
       const stud = {
         application: 'stud',
-        subject: '',
+        subject: 'Studs — L0.A (external)',
         section: '',
         span: 0,
         basis: 'calc',
@@ -384,8 +387,8 @@ describe('what the design leaves out is said, with the members', () => {
       pass.checks = ['0/A', '1/A'].map((key) => ({ ...stud, id: `stud:${key}`, status: 'fail' }))
     })
     expect(gaps).toEqual([
+      'These are: Studs L0.A (200%)',
       'Ties through: L1.A',
-      'No studs: L0.A',
       'Studs set: L1.A (100 set)',
       'Girder trusses: L2.A',
       'Beams are: beam:0:B',
@@ -427,7 +430,13 @@ describe('what is used up without a check is named, the worst first', () => {
       'a front without bracing',
       box(9000, 7000, { openings: doors('N', 2600, 1200, 5200) }),
       {},
-      'No bracing stands in these … N-1 (7000 from the nearest), N-2 (7000 from the nearest)',
+      'Bracing should be spread evenly, … N-1 or N-2 (7000 from the nearest)',
+    ],
+    [
+      'a narrow house with an open end',
+      box(4000, 12_000, { openings: doors('N', 3000, 500) }),
+      {},
+      'No bracing stands in these … N (12000 from the nearest)',
     ],
     [
       'the upright sides of a skillion',
@@ -439,31 +448,31 @@ describe('what is used up without a check is named, the worst first', () => {
       'plates beside a garage door in a storm',
       box(9000, 7000, { openings: doors('N', 4800, 700) }),
       { site: { windClass: 'C2' } },
-      'Bottom plates bend between their … N-1 (172%)',
+      'No check sizes plates, and … bottom plate of N-1 (172% in the wind)',
     ],
     [
       'studs beside a garage door',
       box(9000, 7000, { openings: doors('E', 4800, 1000) }),
       { site: { windClass: 'N3' } },
-      'Studs are checked at their … E-1 opening 1 (220%)',
+      'Studs are checked at their … E-1 opening 1 (220% beside it)',
     ],
     [
       'a lintel with one truss in its middle',
       box(9000, 9000, { openings: doors('N', 900, 1200) }),
       { material: 'steel', roof: { cladding: 'tile' } },
-      'Lintels are checked for an … N-1 opening 1 (119%)',
+      'Lintels are checked for an … N-1 opening 1 (119% under one truss)',
     ],
     [
       'a thin lintel that the wind bends sideways',
       box(9000, 7000, { openings: doors('N', 1800, 1000) }),
       { material: 'steel', site: { windClass: 'C2' } },
-      'Lintels and beams are checked … N-1 opening 1 (318%)',
+      'Lintels are checked for an … N-1 opening 1 (318% in the wind)',
     ],
     [
       'studs at the ends of bracing',
       [0, 1].map((storey) => box(10000, 7000, { level: { name: storey ? 'First' : 'Ground', ffl: 0, ceilingH: 2400, storey } })), // biome-ignore format: a row
       { material: 'steel', site: { windClass: 'N4' } },
-      'Studs and lintels are checked … G.E-1 (156%), G.W-1 (151%), G.E-2 (143%), G.N-2 (124%)',
+      'Studs are checked at their … G.E-1 (156% under bracing), G.W-1 (151% under bracing), G.E-2 (143% under bracing), G.N-2 (124% under bracing), G.N (107% under all floors), G.S (107% under all floors)',
     ],
     [
       'a lintel below the end of bracing',
@@ -472,7 +481,7 @@ describe('what is used up without a check is named, the worst first', () => {
         return box(10000, 7000, { level, openings: storey ? doors('E', 1800, 3000) : doors('E', 900, 2450) })
       }),
       { site: { windClass: 'N3' } },
-      'Studs and lintels are checked … G.E-1 opening 1 (166%)',
+      'Lintels are checked for an … G.E-1 opening 1 (166% under bracing)',
     ],
     [
       'a header beside a stair',
@@ -484,7 +493,7 @@ describe('what is used up without a check is named, the worst first', () => {
       'studs under the joists beside a stair',
       withStair(8000, 1000),
       {},
-      'Lower walls are checked for … G.S-1 at 2620 (127%), G.S-2 at 2075 (107%)',
+      'Studs are checked at their … G.S-1 at 2620 (127% beside a stair), G.S-2 at 2075 (107% beside a stair)',
     ],
     [
       'trusses that the firm rolls',
@@ -493,9 +502,13 @@ describe('what is used up without a check is named, the worst first', () => {
       'No truss plant designs the … T1 (146%)',
     ],
   ])('%s', (_, plans, spec, expected) => {
-    const { warnings } = designHouseFrame(plans, { material: 'timber', site: { windClass: 'N2' }, ...spec })
-    const short = designGapsIn(warnings).map((gap) =>
-      gap.replace(/^For the engineer: ((?:\S+ ){4}\S+).*?: (.*)\.$/, '$1 … $2'),
+    const { warnings, assumptions } = designHouseFrame(plans, {
+      material: 'timber',
+      site: { windClass: 'N2' },
+      ...spec,
+    })
+    const short = designGapsIn([...warnings, ...assumptions]).map((gap) =>
+      gap.replace(/^(?:For the engineer|Before you build): ((?:\S+ ){4}\S+).*?: (.*)\.$/, '$1 … $2'),
     )
     expect(short).toContain(expected)
   })
@@ -513,9 +526,41 @@ describe('what is used up without a check is named, the worst first', () => {
     ])
   })
 
+  test('a lintel that fails its check is named for that alone, and its jambs beside it', () => {
+    const garage = box(9000, 7000, { openings: doors('N', 4800, 1000) })
+    const { warnings, assumptions } = designHouseFrame(garage, { material: 'timber', site: { windClass: 'N3' } })
+    const named = [...warnings, ...assumptions].flatMap((text) => text.match(/[\w ]*N-1 opening 1 \([^)]*\)/) ?? [])
+    expect(named).toEqual([
+      expect.stringMatching(/^ Lintel N-1 opening 1 \(\d+%\)$/),
+      expect.stringMatching(/^ N-1 opening 1 \(\d+% beside it\)$/),
+    ])
+  })
+
+  test.each<[string, FrameSpec['material'], number, number]>([
+    ['one storey of timber', 'timber', 1, 4],
+    ['one of steel', 'steel', 1, 4],
+    ['two of timber', 'timber', 2, 7],
+    ['two of steel', 'steel', 2, 7],
+  ])('a plain house prints few warnings: %s', (_, material, storeys, most) => {
+    const plans = Array.from({ length: storeys }, (_storey, storey) =>
+      linePlan(
+        { N: [0, 0, 12_000, 0], E: [12_000, 0, 12_000, 8000], S: [12_000, 8000, 0, 8000], W: [0, 8000, 0, 0], M: [0, 4000, 12_000, 4000], P: [4000, 0, 4000, 4000], Q: [8000, 4000, 8000, 8000] }, // biome-ignore format: a row
+        {
+          level: { name: '', ffl: 0, ceilingH: 2400, storey },
+          openings: [...doors('N', 1500, 1200, 5500, 9000), ...doors('S', 1800, 1200, 5500), ...doors('M', 820, 2000, 6000)], // biome-ignore format: a row
+        },
+      ),
+    )
+    const site = { windClass: 'N2' as const, confirmed: true }
+    const { warnings, assumptions, connections } = designHouseFrame(plans, { material, site })
+    expect(warnings.length).toBeLessThanOrEqual(most)
+    const ofJoints = assumptions.filter((text) => text.includes('more than the fixings to order'))
+    expect(ofJoints).toHaveLength(connections.joints.some(({ status }) => status === 'check') ? 1 : 0)
+  })
+
   test('nothing, in a plain house with a truss over the middle of its door', () => {
     const rooms = box(9000, 9000, { openings: doors('N', 820, 1200) })
-    const { warnings } = designHouseFrame(rooms, { material: 'timber', site: { windClass: 'N2' } })
-    expect(designGapsIn(warnings)).toEqual([])
+    const { warnings, assumptions } = designHouseFrame(rooms, { material: 'timber', site: { windClass: 'N2' } })
+    expect(designGapsIn([...warnings, ...assumptions])).toEqual([])
   })
 })

@@ -1,6 +1,9 @@
 import { windStatement } from '@/domain/frame/design/compliance/wind-statement'
-import { designGaps } from '@/domain/frame/design/gaps/design-gaps'
+import { gapSentence } from '@/domain/frame/design/gaps/design-gap'
+import { stateGaps } from '@/domain/frame/design/gaps/design-gaps'
+import { jointGaps } from '@/domain/frame/design/gaps/flagged-joints'
 import { halfLineLoads } from '@/domain/frame/design/gaps/loads-on-footings'
+import { gravestFirst } from '@/domain/frame/design/pass/brief-warnings'
 import type { DesignPass, JoistUpsize } from '@/domain/frame/design/pass/design-pass'
 import { reframeStage } from '@/domain/frame/design/pass/reframe-walls'
 import { startPass } from '@/domain/frame/design/pass/start-pass'
@@ -81,9 +84,11 @@ function finish(pass: DesignPass): HouseFrameDesign {
   tieDownStage(pass)
   ceilingStage(pass)
   specialRoofLoads(pass)
-  pass.warnings.push(...designGaps(pass))
+  stateGaps(pass)
   pass.assumptions.push(...halfLineLoads(pass))
-  return assembleResult(pass)
+  const design = assembleResult(pass)
+  design.assumptions.push(...jointGaps(design.connections.joints).map(gapSentence))
+  return { ...design, warnings: gravestFirst(design.warnings) }
 }
 
 /**

@@ -101,7 +101,7 @@ function gapNotes(gaps: readonly string[]): string[] {
 // The sheet
 
 export function floorPlanSvg(design: HouseFrameDesign, meta: SheetMeta, drawingNo: string, level: number): string {
-  const { floors, panels, structure, levels, warnings } = design
+  const { floors, panels, structure, levels, warnings, assumptions } = design
   const members = floors.filter((member) => member.level === level)
   const panelsBelow = panels.filter((panel) => (panel.level ?? 0) === level - 1)
   const wallsBelow = [
@@ -144,7 +144,7 @@ export function floorPlanSvg(design: HouseFrameDesign, meta: SheetMeta, drawingN
       `Storey FFL ${Math.round(storey?.baseY ?? 0) + 0} (floor zone ${storey?.floorDepth ?? 0}).`,
       ...wholeNote(supportNote(bearers)),
       ...(transfers.length > 0 ? wholeNote(transferNote(transfers)) : []),
-      ...gapNotes(designGapsIn(warnings)),
+      ...gapNotes(designGapsIn([...warnings, ...assumptions])),
     ]),
   ])
 }

@@ -1,7 +1,9 @@
 import { panelsAlong } from '@/domain/frame/bracing/design-bracing'
 import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
-import type { BracingDuty, DesignPass } from '@/domain/frame/design/pass/design-pass'
+import type { BracedLine, BracingDuty, DesignPass, WindPush } from '@/domain/frame/design/pass/design-pass'
 import type { BracingDirection } from '@/domain/frame/records/house-frame-design'
+import { groupBy } from '@/domain/shared/lists'
+import { sum } from '@/domain/shared/numbers'
 import { fixed } from '@/domain/shared/rounding'
 
 /**
@@ -20,9 +22,9 @@ export const underBraced = (pass: DesignPass): MemberUse[] =>
   pass.bracing.directions.flatMap((direction) => {
     const duty = dutyOf(pass, direction)
     if (!duty || duty.push.kN <= direction.demandKN) return []
-    const { push, plasterboardKN } = duty
+    const { push, linings } = duty
     // Of the linings, no more than half of the push counts.
-    const holds = Math.min(plasterboardKN, push.kN / 2) + direction.structuralKN
+    const holds = Math.min(totalOf(linings), push.kN / 2) + direction.structuralKN
     const storey = pass.storeys.find(({ index }) => index === direction.level)?.name ?? direction.level
     return [
       {
@@ -33,37 +35,73 @@ export const underBraced = (pass: DesignPass): MemberUse[] =>
     ]
   })
 
-/** Where the walls stand that resist the wind, measured across it. Masonry needs no bracing for that. */
-function bracedLines({ panels, storeys, bracing }: DesignPass, { level, wind }: BracingDirection): number[] {
+const totalOf = (lines: readonly BracedLine[]): number => sum(lines.map(({ kN }) => kN))
+
+/** The walls that run with the wind and are braced. Masonry needs no bracing: it takes whatever pushes on the house. */
+function bracedLines(pass: DesignPass, { level, wind }: BracingDirection, pushKN: number): BracedLine[] {
   const across = wind === 'x' ? 1 : 0
-  const elements = bracing.elements.filter((element) => element.level === level && element.wind === wind)
-  const framed = panels.filter(({ label }) => elements.some(({ panel }) => panel === label))
-  const masonry = storeys.find(({ index }) => index === level)?.walls.masonry ?? []
-  const alongWind = masonry.filter(({ seg: { a, b } }) => Math.abs(b[across] - a[across]) < SAME_LINE)
-  return [...framed.map(({ origin }) => origin[across]), ...alongWind.map(({ seg }) => seg.a[across])]
+  const elements = pass.bracing.elements.filter((element) => element.level === level && element.wind === wind)
+  const masonry = pass.storeys.find(({ index }) => index === level)?.walls.masonry ?? []
+  return [
+    ...pass.panels.flatMap(({ label, origin }) =>
+      elements.filter(({ panel }) => panel === label).map(({ capacityKN }) => ({ at: origin[across], kN: capacityKN })),
+    ),
+    ...masonry
+      .filter(({ seg: { a, b } }) => Math.abs(b[across] - a[across]) < SAME_LINE)
+      .map(({ seg }) => ({ at: seg.a[across], kN: pushKN })),
+  ]
+}
+
+/** The braced walls, and as much of the linings as the design counts. */
+function resisting(pass: DesignPass, direction: BracingDirection, pushKN: number): BracedLine[] {
+  const linings = dutyOf(pass, direction)?.linings ?? []
+  const counted = direction.nominalKN / (totalOf(linings) || 1)
+  return [...bracedLines(pass, direction, pushKN), ...linings.map(({ at, kN }) => ({ at, kN: counted * kN }))]
+}
+
+/**
+ * Whether the wind would twist a storey: it pushes beside the middle of the walls that resist it, and those across them,
+ * which hold against a turn in pairs, are too weak for that.
+ */
+function isTwisted(pass: DesignPass, direction: BracingDirection, push: WindPush): boolean {
+  const lines = resisting(pass, direction, push.kN)
+  const middle = sum(lines.map(({ at, kN }) => at * kN)) / totalOf(lines)
+  const across = pass.bracing.directions.find(({ level, wind }) => level === direction.level && wind !== direction.wind)
+  const pairs = across ? resisting(pass, across, push.kN) : []
+  const turnAbout = (point: number) => sum(pairs.map(({ at, kN }) => kN * Math.abs(at - point)))
+  const holds = pairs.length > 0 ? Math.min(...pairs.map(({ at }) => turnAbout(at))) : 0
+  return push.kN * Math.abs(push.at - middle) > holds
 }
 
 /**
  * Outer walls beside all the bracing of their direction. The ceiling carries the wind from them to the nearest braced
  * wall, and reaches past that only half as far as it spans between two. If all the bracing stands on one side of where
- * the wind pushes, it can't hold the house from turning at all.
+ * the wind pushes, only the walls across can hold the house from turning.
  */
-export function openSides(pass: DesignPass): string[] {
+export function openSides(pass: DesignPass): Record<'twisted' | 'held', string[]> {
   const found = pass.bracing.directions.flatMap((direction) => {
     const duty = dutyOf(pass, direction)
-    const lines = bracedLines(pass, direction)
+    const lines = duty ? bracedLines(pass, direction, duty.push.kN) : []
     if (!duty || lines.length === 0) return []
-    const [low, high] = [Math.min(...lines), Math.max(...lines)]
+    const places = lines.map(({ at }) => at)
+    const [low, high] = [Math.min(...places), Math.max(...places)]
     const outer = pass.panels.filter(({ external, level }) => external && level === direction.level)
-    return panelsAlong(direction.wind, outer)
-      .map(({ label, origin }) => {
-        const at = origin[direction.wind === 'x' ? 1 : 0]
+    // One bracing wall does for all that stand in a line.
+    const inLine = groupBy(panelsAlong(direction.wind, outer), ({ origin }) => origin[direction.wind === 'x' ? 1 : 0])
+    const open = [...inLine]
+      .map(([at, walls]) => {
         const isPushBeyond = at < low ? duty.push.at < low : duty.push.at > high
+        const label = walls.map((wall) => wall.label).join(' or ')
         return { label, away: Math.max(low - at, at - high), isPushBeyond }
       })
       .filter(({ away, isPushBeyond }) => away > duty.widestGap / 2 || (away > 0 && isPushBeyond))
+    const isHeld = open.length > 0 && !isTwisted(pass, direction, duty.push)
+    return open.map((line) => ({ ...line, isHeld }))
   })
-  return found
-    .sort((one, other) => other.away - one.away)
-    .map(({ label, away }) => `${label} (${Math.round(away)} from the nearest)`)
+  const farthest = found.sort((one, other) => other.away - one.away)
+  const named = (held: boolean) =>
+    farthest
+      .filter(({ isHeld }) => isHeld === held)
+      .map(({ label, away }) => `${label} (${Math.round(away)} from the nearest)`)
+  return { twisted: named(false), held: named(true) }
 }

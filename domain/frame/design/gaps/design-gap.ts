@@ -7,21 +7,26 @@ export interface DesignGap {
   matter: string
   /** The walls or members that it is about, the worst first. Without any there is no gap. */
   members: readonly string[]
+  /** Whoever plans or builds the house can mend it without an engineer. */
+  isForBuilder?: true
+  /** What the members are, if they look too weak: "lintels". */
+  tooWeak?: string
 }
 
+const FOR_THE_BUILDER = 'Before you build: '
 const FOR_THE_ENGINEER = 'For the engineer: '
 
-export const gapSentence = ({ matter, members }: DesignGap): string =>
-  `${FOR_THE_ENGINEER}${matter}: ${members.join(', ')}.`
+export const gapSentence = ({ matter, members, isForBuilder }: DesignGap): string =>
+  `${isForBuilder ? FOR_THE_BUILDER : FOR_THE_ENGINEER}${matter}: ${members.join(', ')}.`
 
-/** A design holds its gaps among its other warnings, as texts. This tells which they are, and what each is about. */
-export function gapsAmong(warnings: readonly string[]): { matter: string; sentence: string }[] {
-  return warnings
-    .filter((warning) => warning.startsWith(FOR_THE_ENGINEER))
-    .map((sentence) => {
-      const [matter = ''] = sentence.slice(FOR_THE_ENGINEER.length).split(': ', 1)
-      return { matter, sentence }
-    })
+/** A design holds its gaps among its other texts. This tells which they are, and what each is about. */
+export function gapsAmong(texts: readonly string[]): { matter: string; sentence: string }[] {
+  return texts.flatMap((sentence) => {
+    const start = [FOR_THE_BUILDER, FOR_THE_ENGINEER].find((words) => sentence.startsWith(words))
+    if (!start) return []
+    const [matter = ''] = sentence.slice(start.length).split(': ', 1)
+    return [{ matter, sentence }]
+  })
 }
 
 /** How much of a member is used, by a rough calculation: above 1 it is more than the member has. */
@@ -30,7 +35,11 @@ export interface MemberUse {
   use: number
   /** What is said of the member in place of the percentage: "27.5 kN on 14.9 kN". */
   figures?: string
+  /** What uses it that much: "in the wind". */
+  why?: string
 }
+
+export const because = (why: string, uses: readonly MemberUse[]): MemberUse[] => uses.map((use) => ({ ...use, why }))
 
 /** A member whose figure is rough and on the safe side is named only when it is over by this much. */
 export const BY_FAR = 1.2
@@ -39,7 +48,7 @@ const percentsOf = ({ use }: MemberUse): number => Math.round(use * 100)
 
 export const isUsedUp = (member: MemberUse): boolean => percentsOf(member) > 100
 
-/** The members that are used up, the worst first, each once and with its worst figure: "L1.A-2 (144%)". */
+/** The members that are used up, the worst first, each once and with its worst figure: "L1.A-2 (144% in the wind)". */
 export function usedUp(uses: readonly MemberUse[]): string[] {
   const worst = new Map<string, MemberUse>()
   for (const member of uses) {
@@ -50,5 +59,5 @@ export function usedUp(uses: readonly MemberUse[]): string[] {
     .filter(isUsedUp)
     .map((member) => ({ ...member, percents: percentsOf(member) }))
     .sort((one, other) => (one.percents === other.percents ? 0 : other.percents - one.percents))
-    .map(({ name, percents, figures }) => `${name} (${figures ?? `${percents}%`})`)
+    .map(({ name, percents, figures, why }) => `${name} (${figures ?? `${percents}%`}${why ? ` ${why}` : ''})`)
 }

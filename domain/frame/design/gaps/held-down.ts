@@ -1,5 +1,4 @@
 import { isUnder, planPointOn } from '@/domain/frame/connections/connection-context'
-import { beamsInWind } from '@/domain/frame/design/gaps/beams-in-wind'
 import { type DesignGap, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
 import { liftedAnchors } from '@/domain/frame/design/gaps/lifted-anchors'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
@@ -26,7 +25,7 @@ function tiesUnderTies({ storeys, panels, bracing }: DesignPass): string[] {
 }
 
 /** How far the bottom plates bend between their anchors. */
-function liftedPlates(pass: DesignPass): MemberUse[] {
+export function liftedPlates(pass: DesignPass): MemberUse[] {
   const anchors = new Map(pass.tieDown?.anchors.map(({ panel, positions }) => [panel, positions]))
   return [...pullsOnPlates(pass)].map(([panel, pulls]) => ({
     name: panel.label,
@@ -50,16 +49,6 @@ export const tieDownGaps = (pass: DesignPass): DesignGap[] => [
   },
   {
     matter:
-      'Bottom plates bend between their anchors when the wind lifts the roof, and these are too weak for it even with anchors beside their studs — the engineer sizes them',
-    members: usedUp(liftedPlates(pass)),
-  },
-  {
-    matter:
-      'Lintels and beams are checked for what presses on them, not for the wind that lifts the roof and pushes on doors and windows, and these look too weak for it — the engineer sizes them',
-    members: usedUp(beamsInWind(pass)),
-  },
-  {
-    matter:
       'Ties through a floor hold the pull of the storey on it alone, not that of the storeys above — the engineer sizes those under these walls for all of them',
     members: tiesUnderTies(pass),
   },
@@ -67,5 +56,6 @@ export const tieDownGaps = (pass: DesignPass): DesignGap[] => [
     matter:
       'Skillion trusses are tied down at both ends, but the connections and the fixings to order have the ties of one end only — the other end gets the same',
     members: trussesOnTwoWalls(pass),
+    isForBuilder: true,
   },
 ]

@@ -163,5 +163,5 @@ export const lostLoads = (pass: DesignPass): DesignGap[] => [
   { matter: STRAY_GIRDERS, members: strayGirders(pass) },
   { matter: GIRDERS_ON_BEAMS, members: beamsUnderGirders(pass) },
   { matter: MASONRY_ON_WALLS, members: loadedMasonry(pass) },
-  { matter: BARE_FLOORS, members: pass.bareFloors },
+  { matter: BARE_FLOORS, members: pass.bareFloors, isForBuilder: true },
 ]

@@ -93,7 +93,7 @@ function unsetPieces({ spec, storeys }: DesignPass): string[] {
   })
 }
 
-export const makingGaps = (pass: DesignPass): DesignGap[] => [
+const madeOtherwise = (pass: DesignPass): DesignGap[] => [
   {
     matter:
       'Beams longer than their stock are cut in equal pieces, joined where no post stands — the engineer details the joins, or the beams are bought in one length',
@@ -141,3 +141,7 @@ export const makingGaps = (pass: DesignPass): DesignGap[] => [
     members: unsetPieces(pass),
   },
 ]
+
+/** Whoever cuts and orders can mend all of these. */
+export const makingGaps = (pass: DesignPass): DesignGap[] =>
+  madeOtherwise(pass).map((gap) => ({ ...gap, isForBuilder: true }))

@@ -45,8 +45,8 @@ test.each<[string, FloorPlan[], RegExp[]]>([
   ['blocks on a frame', [storey(0), storey(1, allOf(BLOCK))], [/Storeys without stud walls are left out.*: Top\.$/]],
   ['a new wall in an old house', [storey(0, { ...allOf(OLD), n1: {} })], []],
 ])('what is said of %s', (_, plans, expected) => {
-  const { warnings } = designHouseFrame(plans, { material: 'timber' })
-  expect(warnings.filter((warning) => MATTERS.test(warning))).toEqual(
+  const { warnings, assumptions } = designHouseFrame(plans, { material: 'timber' })
+  expect([...warnings, ...assumptions].filter((text) => MATTERS.test(text))).toEqual(
     expected.map((text) => expect.stringMatching(text)),
   )
 })

@@ -84,15 +84,17 @@ export function masonryGaps(pass: DesignPass): DesignGap[] {
   const namesOf = (storeys: typeof skipped) => storeys.map(({ name }) => name)
   return [
     { matter: MASONRY_OVER_FRAME, members: namesOf(skipped.filter(({ index }) => index > lowest)) },
-    { matter: WALLS_ON_JOISTS, members: wallsOnJoists(pass) },
+    { matter: WALLS_ON_JOISTS, members: wallsOnJoists(pass), isForBuilder: true },
     {
       matter: HEELS_PAST_WALLS,
       members: wallsUnderHeels(pass),
+      isForBuilder: true,
     },
     {
       matter:
         'The joists over storeys without stud walls do not reach from wall to wall — a wall or a bearer is added there, or the engineer sizes them',
       members: floorsOnMasonry(pass).flatMap(({ faults }) => faults),
+      isForBuilder: true,
     },
     {
       matter:
@@ -103,6 +105,7 @@ export function masonryGaps(pass: DesignPass): DesignGap[] {
       matter:
         'Trusses are laid out and listed over the old house too, where no new wall carries them — these roofs are taken out if the old one stays',
       members: roofsOverOldHouse(pass),
+      isForBuilder: true,
     },
   ]
 }

@@ -37,10 +37,10 @@ test.each<[string, PlanPoint[], string[]]>([
   ['a hip that leaves a whole chord', plain(12000, 7200), []],
   ['a wing shorter than its hip', withWing(1600), ['hip', 'stub']],
 ])('the design names the trusses that nobody can make: %s', (_, corners, expected) => {
-  const { warnings } = houseOf(corners)
+  const { assumptions } = houseOf(corners)
   const found = [
-    ...(warnings.some((warning) => warning.includes('Hips are deeper')) ? ['hip'] : []),
-    ...(warnings.some((warning) => warning.includes('shorter than it is deep')) ? ['stub'] : []),
+    ...(assumptions.some((text) => text.includes('Hips are deeper')) ? ['hip'] : []),
+    ...(assumptions.some((text) => text.includes('shorter than it is deep')) ? ['stub'] : []),
   ]
   expect(found).toEqual(expected)
 })

@@ -26,14 +26,14 @@ test.each<[string, FrameSpec['material'], Opening[], Opening[], string[]]>([
   ['on those of a lower one', 'timber', [wide], [wide], []],
   ['on a lintel and a stud that hold it', 'timber', [[1000, 900]], [[1500, 900]], []],
   ['on a lintel', 'timber', [wide], [[3200, 1800]], ['G.N opening 1 (131%)']],
-  ['on plates between two studs', 'timber', [[1200, 3000]], [], ['G.N at 4268 (175%)']],
+  ['on plates between two studs', 'timber', [[1200, 3000]], [], ['top plate of G.N at 4268 (175%)']],
   ['on a single stud', 'steel', [[1100, 3600]], [], ['G.N at 4766 (132%)']],
 ])('where the studs beside an upper window stand: %s', (_, material, upper, lower, tooWeak) => {
-  const { warnings } = designHouseFrame([storey(0, lower), storey(1, upper)], {
+  const { assumptions } = designHouseFrame([storey(0, lower), storey(1, upper)], {
     material,
     site: { windClass: 'N2' },
     roof: { cladding: 'tile', ridge: 'x' },
   })
-  const gap = warnings.find((warning) => warning.includes('the studs beside upper openings'))
-  expect(gap?.match(/G\.N (at|opening) \d+ \(\d+%\)/g) ?? []).toEqual(tooWeak)
+  const weak = assumptions.flatMap((text) => text.match(/[^,:]*\(\d+% beside an upper opening\)/g) ?? [])
+  expect(weak.map((member) => member.trim().replace(' beside an upper opening', ''))).toEqual(tooWeak)
 })

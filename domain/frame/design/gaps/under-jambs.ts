@@ -2,7 +2,7 @@ import { topPlateUse } from '@/domain/frame/design/gaps/bent-plates'
 import { BY_FAR, isUsedUp, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import { framedLintel, lintelUse } from '@/domain/frame/design/gaps/framed-lintels'
 import { momentOver } from '@/domain/frame/design/gaps/lintels-under-trusses'
-import { overloadedLintels, overloadedStuds } from '@/domain/frame/design/gaps/whole-loads'
+import { overloadedStuds } from '@/domain/frame/design/gaps/whole-loads'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import {
   jambsOnPanels,
@@ -87,10 +87,8 @@ function studUse(
   return use > 1 && ratioUnder(load.gLine, load.qLine) > 1 ? 0 : use
 }
 
-/** What the jambs of upper openings use up where they stand on a panel. */
 interface JambUse extends MemberUse {
-  /** The lintel or the wall as the searches for even loads name it. Plates have none. */
-  member?: string
+  of: 'lintels' | 'studs' | 'plates'
 }
 
 /** Whatever presses on a place of a panel that is no jamb is a joist. */
@@ -104,7 +102,6 @@ function usesUnder(pass: DesignPass, on: LoadedPanel, places: readonly PressedPl
   const { panel } = on
   const legs = loadsOnLegs(panel, on.loads)
   const openings = panel.params.openings ?? []
-  const prefix = pass.storeys.find(({ index }) => index === panel.level)?.prefix ?? ''
   // Jambs over jambs are as they should be.
   const onStuds = places.filter(({ x: at }) => !openings.some(({ x, w }) => at > x - PACK && at < x + w + PACK))
   /** Several places may press on one stud: the nearest is named for it. */
@@ -112,30 +109,30 @@ function usesUnder(pass: DesignPass, on: LoadedPanel, places: readonly PressedPl
     onStuds.every(({ x }) => Math.abs(x - stud.x) >= Math.abs(place - stud.x))
   return places.flatMap((pressed): JambUse[] => {
     const { x: place, isJamb } = pressed
+    const why = isJamb ? 'beside an upper opening' : 'beside a stair'
     const index = openings.findIndex(({ x, w }) => place > x && place < x + w)
     const opening = openings[index]
     if (opening) {
       const name = `${panel.label} opening ${index + 1}`
       const check = pass.checks.find(({ id }) => id === `lintel:${panel.label}:${index + 1}`)
       const lintel = check?.status === 'pass' ? framedLintel(panel, index, pass.spec.sections) : null
-      return lintel ? [{ name, use: lintelUseUnder(pass, on, opening, lintel), member: name }] : []
+      return lintel ? [{ of: 'lintels', name, use: lintelUseUnder(pass, on, opening, lintel), why }] : []
     }
     if (!onStuds.includes(pressed)) return []
     const studs = [legs.findLast(({ x }) => x <= place), legs.find(({ x }) => x > place)]
     const name = `${panel.label} at ${Math.round(place)}`
-    const ofStuds = studs.flatMap((stud) =>
-      stud && isNearest(place, stud)
-        ? [{ name, use: studUse(pass, on, legs, stud), member: `${prefix}${panel.wallId}` }]
-        : [],
+    const ofStuds = studs.flatMap((stud): JambUse[] =>
+      stud && isNearest(place, stud) ? [{ of: 'studs', name, use: studUse(pass, on, legs, stud), why }] : [],
     )
     // Plates that joists bend are named as such.
     if (!isJamb) return ofStuds
     // The plate under the jambs and the blocking in the floor spread their load a little.
-    return [{ name, use: plateUse(pass, on, place) }, ...ofStuds].filter(({ use }) => use > BY_FAR)
+    const ofPlate: JambUse = { of: 'plates', name: `top plate of ${name}`, use: plateUse(pass, on, place), why }
+    return [ofPlate, ...ofStuds].filter(({ use }) => use > BY_FAR)
   })
 }
 
-export function weakUnderJambs(pass: DesignPass): MemberUse[] {
+export function weakUnderJambs(pass: DesignPass): JambUse[] {
   const places: PressedPlace[] = [
     ...jambsOnPanels(pass.panels).map(({ panel, x }) => ({ panel, x, isJamb: true })),
     ...headersOnPanels(pass).map(({ panel, x }) => ({ panel, x, isJamb: false })),
@@ -143,12 +140,17 @@ export function weakUnderJambs(pass: DesignPass): MemberUse[] {
   const pressed = groupBy(places, ({ panel }) => panel)
   if (pressed.size === 0) return []
   const onPanels = loadsOnPanels(pass)
-  const tooWeak = [...pressed].flatMap(([panel, own]) => {
+  const weakWalls = new Set(
+    overloadedStuds(pass)
+      .filter(isUsedUp)
+      .map(({ name }) => name),
+  )
+  return [...pressed].flatMap(([panel, own]) => {
     const walls = pass.wallsAbove.get(frameKey(panel.level ?? 0, panel.wallId)) ?? 0
-    return usesUnder(pass, { panel, loads: onPanels.get(panel) ?? [], walls }, own).filter(isUsedUp)
+    const prefix = pass.storeys.find(({ index }) => index === panel.level)?.prefix ?? ''
+    // Studs that are too weak for an even load are named for that.
+    const isNamed = weakWalls.has(`${prefix}${panel.wallId}`)
+    const uses = usesUnder(pass, { panel, loads: onPanels.get(panel) ?? [], walls }, own)
+    return uses.filter(({ of }) => !(isNamed && of === 'studs'))
   })
-  if (tooWeak.length === 0) return []
-  // Those that are too weak for an even load have been named for that.
-  const named = new Set([...overloadedLintels(pass), ...overloadedStuds(pass)].filter(isUsedUp).map(({ name }) => name))
-  return tooWeak.filter(({ member }) => !member || !named.has(member))
 }

@@ -14,12 +14,10 @@ test.each([4400, 5500])('studs beside a door under floors on both sides, with th
       },
     ),
   )
-  const { warnings } = designHouseFrame(storeys, {
+  const { assumptions } = designHouseFrame(storeys, {
     material: 'timber',
     site: { windClass: 'N1' },
     roof: { ridge: 'x' },
   })
-  expect(warnings).toContainEqual(
-    expect.stringMatching(/Studs .* those beside an opening .*: G\.M-1 opening 1 \(11[45]%\)/),
-  )
+  expect(assumptions).toContainEqual(expect.stringMatching(/Studs .*: G\.M-1 opening 1 \(11[45]% beside it\)/))
 })

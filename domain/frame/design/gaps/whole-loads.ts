@@ -17,8 +17,8 @@ import { sectionByKey } from '@/domain/joinery/frame-sections'
  * Here those that pass are held against all of it.
  */
 
-const passed = ({ checks }: DesignPass): Map<string, FrameCheck> =>
-  new Map(checks.filter(({ status }) => status === 'pass').map((check) => [check.id, check]))
+const checkedAs = ({ checks }: DesignPass, wanted: FrameCheck['status']): Map<string, FrameCheck> =>
+  new Map(checks.filter(({ status }) => status === wanted).map((check) => [check.id, check]))
 
 /** The floor on each wall in mm, on both its sides, by `frameKey`. */
 export function wholeFloors(pass: DesignPass): Map<string, number> {
@@ -36,9 +36,10 @@ export function withWholeFloor({ flw, loads }: DesignPass, key: string, load: St
   }
 }
 
-export function overloadedLintels(pass: DesignPass): MemberUse[] {
+/** How much of the lintels is used that passed their check, or of those that failed it. */
+export function overloadedLintels(pass: DesignPass, whose: 'pass' | 'fail' = 'pass'): MemberUse[] {
   const { panels, rlw, wallsAbove, loads, roof: roofSpec, spec, limits } = pass
-  const checks = passed(pass)
+  const checks = checkedAs(pass, whose)
   const floors = wholeFloors(pass)
   const roofG = loads.roofG[roofSpec?.cladding ?? 'sheet']
   return panels.flatMap((panel) => {
@@ -65,7 +66,7 @@ export function overloadedLintels(pass: DesignPass): MemberUse[] {
 
 export function overloadedStuds(pass: DesignPass): MemberUse[] {
   const { storeys, panels, choices, loads, spec, limits } = pass
-  const checks = passed(pass)
+  const checks = checkedAs(pass, 'pass')
   const floors = wholeFloors(pass)
   return storeys.flatMap((storey) =>
     storey.walls.walls.flatMap(({ wallId }) => {

@@ -44,13 +44,19 @@ export interface WindPush {
   at: number
 }
 
+/** What resists the wind, by its place across it. */
+export interface BracedLine {
+  at: number
+  kN: number
+}
+
 /** What the bracing of a storey has to do along one axis, beside what it is designed for. */
 export interface BracingDuty {
   level: number
   wind: BracingDirection['wind']
   push: WindPush
-  /** What the linings would resist, were all of it counted. */
-  plasterboardKN: number
+  /** What the linings of each wall would resist, were all of it counted. */
+  linings: BracedLine[]
   /** How far braced lines may stand apart, in mm. */
   widestGap: number
 }

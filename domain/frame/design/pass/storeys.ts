@@ -1,3 +1,4 @@
+import { withSharedAdvice } from '@/domain/frame/design/pass/brief-warnings'
 import { type DesignPass, lookup } from '@/domain/frame/design/pass/design-pass'
 import { frameWalls, type WallFramingOptions } from '@/domain/frame/design/walls/frame-walls'
 import { outsideOf } from '@/domain/frame/design/walls/wall-geometry'
@@ -163,7 +164,7 @@ export const storeyWarnings = (
   { plans }: Pick<DesignPass, 'plans'>,
   { name }: Pick<FrameStorey, 'name'>,
   { warnings }: Pick<WallFraming, 'warnings'>,
-): string[] => (plans.length > 1 ? warnings.map((warning) => `${name}: ${warning}`) : warnings)
+): string[] => withSharedAdvice(warnings).map((warning) => (plans.length > 1 ? `${name}: ${warning}` : warning))
 
 /** Frames the walls of each plan, one storey a plan, from the lowest up. */
 export function storeyStage(pass: DesignPass): void {

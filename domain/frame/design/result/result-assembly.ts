@@ -10,6 +10,7 @@ import {
 } from '@/domain/frame/design/compliance/design-statements'
 import { livableHousing } from '@/domain/frame/design/compliance/livable-housing'
 import { planFramingChecks } from '@/domain/frame/design/compliance/plan-framing-checks'
+import { withSharedAdvice } from '@/domain/frame/design/pass/brief-warnings'
 import { cutPieces } from '@/domain/frame/design/pass/cut-pieces'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { memberWeights, steelMembers } from '@/domain/frame/design/pass/member-weights'
@@ -160,11 +161,13 @@ export function assembleResult(pass: DesignPass): HouseFrameDesign {
     design,
     storeys.map(({ plan }) => plan),
   )
-  for (const { severity, message } of design.planChecks) if (severity === 'warn') warnings.push(`Plan: ${message}`)
+  const planWarnings = design.planChecks.filter(({ severity }) => severity === 'warn').map(({ message }) => message)
+  warnings.push(...withSharedAdvice(planWarnings).map((warning) => `Plan: ${warning}`))
 
   const { rlw, flw, wallsAbove, anchorTo, loads } = pass
   design.connections = designConnections(design, { loads, rlw, flw, wallsAbove, anchorTo })
-  warnings.push(...design.connections.warnings)
+  // What single joints lack is for the engineer, who gets it by their kinds.
+  warnings.push(...design.connections.warnings.filter((warning) => !warning.startsWith('Connection')))
   assumptions.push(...design.connections.assumptions)
   design.hardware.push(...connectionHardwareRows(design.connections))
   addGrabRails(pass, design.hardware)

@@ -45,11 +45,10 @@ describe('a floor on bearers', () => {
       "Ground: 27 floor joist lines run past the bearers (cantilever or unsupported end) — a bearer, beam or engineer's detail is needed.",
     )
     const none = floorOf(raised([]))
-    expect([none.floors, none.levels[0]?.floorDepth, none.warnings[0]]).toEqual([
-      [],
-      0,
+    expect([none.floors, none.levels[0]?.floorDepth]).toEqual([[], 0])
+    expect(none.warnings).toContain(
       'Ground: the floor is bearers on stumps but no bearer is drawn — add beams (role floor-bearer) on the plan where the bearers run, and posts under them, and the joists and bearers will be laid and sized.',
-    ])
+    )
   })
 
   test('beside a stair the joists are doubled, and headers join them', () => {

@@ -38,7 +38,7 @@ describe('the wind meets', () => {
 })
 
 test('a storey resists the wind on all that stands over half its height', () => {
-  const { bracing, assumptions, plateLevel, warnings } = braced(2, { roof: null })
+  const { bracing, assumptions, plateLevel } = braced(2, { roof: null })
   // Points 200 apart, those on the walls not counted. Each storey is 2440 high.
   const areaOf = (points: number, height: number) => Math.round((points * 200 * height) / 100_000) / 10
   const [ground, upper] = [plateLevel - 2440 / 2, 2440 / 2]
@@ -49,8 +49,8 @@ test('a storey resists the wind on all that stands over half its height', () => 
     [1, 'y', areaOf(49, upper)],
   ])
   const short = (texts: string[]) => texts.filter((text) => text.includes('Without a roof, the wind'))
-  expect(short(warnings)).toEqual([expect.stringMatching(/each storey: Ground, Level 1\.$/)])
-  expect(short(braced(1, {}).warnings)).toEqual([])
+  expect(short(assumptions)).toEqual([expect.stringMatching(/each storey: Ground, Level 1\.$/)])
+  expect(short(braced(1, {}).assumptions)).toEqual([])
   expect(new Set(bracing.elements.map(({ id }) => id)).size).toBe(bracing.elements.length)
   expect(assumptions.find((text) => text.startsWith('Bracing: '))).toMatch(/^Bracing: .* kN\/m × height factor \(.*rating × height\.$/) // biome-ignore format: a row
 })

@@ -103,7 +103,10 @@ function braceStorey(pass: DesignPass, storey: FrameStorey, outline: Outline): R
       level: index,
       wind: direction,
       push: pushOver(middle, outline[direction], direction, pass, lowerStorey, tallest),
-      plasterboardKN: plasterboardKN(panelsAlong(direction, panels), input.memberT),
+      linings: panelsAlong(direction, panels).map((panel) => ({
+        at: panel.origin[direction === 'x' ? 1 : 0],
+        kN: plasterboardKN([panel], input.memberT),
+      })),
       widestGap: spacingLimit(input, direction).mm,
     })
   }

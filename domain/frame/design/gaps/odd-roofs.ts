@@ -1,13 +1,9 @@
-import { bentPlates } from '@/domain/frame/design/gaps/bent-plates'
-import { type DesignGap, usedUp } from '@/domain/frame/design/gaps/design-gap'
-import { weakUnderGirders } from '@/domain/frame/design/gaps/girder-heels'
+import type { DesignGap } from '@/domain/frame/design/gaps/design-gap'
 import { hipsTooShort, trussesWithStubs } from '@/domain/frame/design/gaps/odd-trusses'
-import { weakOwnTrusses } from '@/domain/frame/design/gaps/own-trusses'
-import { weakUnderJambs } from '@/domain/frame/design/gaps/under-jambs'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { wholePoint } from '@/domain/plans/geometry'
 
-/** The trusses themselves, and what they stand on. */
+/** Trusses that can't be made or set as they are laid out. */
 
 /** Two trusses that end in one free corner each find the other to hang on, and neither holds the corner up. */
 function trussesOnEachOther({ placements }: DesignPass): string[] {
@@ -27,27 +23,7 @@ export const roofGaps = (pass: DesignPass): DesignGap[] => [
     matter:
       'Trusses hang on each other, so nothing carries the corner where they meet — a wall, a beam or a post is added there',
     members: trussesOnEachOther(pass),
-  },
-  {
-    matter:
-      'Girder trusses stand on walls where no studs are strong enough for them — a pack of studs goes under each of these heels, and the engineer sizes it',
-    members: usedUp(weakUnderGirders(pass)),
-  },
-  {
-    matter:
-      'Lower walls are checked for an even load, but the studs beside upper openings and the joists beside stairs press on single places of them, which look too weak — more studs go there, and the engineer sizes the lintels',
-    members: usedUp(weakUnderJambs(pass)),
-  },
-  {
-    matter:
-      'No truss plant designs the trusses that the firm makes itself, and these look too weak for the roof on them or for the wind that lifts it — the engineer designs them',
-    members: usedUp(weakOwnTrusses(pass)),
-  },
-  {
-    matter:
-      'No check sizes top plates, and these look too weak for the trusses or joists that stand between their studs — the trusses and joists go over studs, or the engineer sizes the plates',
-    // Of steel plates the design states it.
-    members: pass.spec.material === 'steel' ? [] : usedUp(bentPlates(pass)),
+    isForBuilder: true,
   },
   {
     matter:

@@ -1,0 +1,127 @@
+import { beamsInWind } from '@/domain/frame/design/gaps/beams-in-wind'
+import { bentPlates } from '@/domain/frame/design/gaps/bent-plates'
+import { type BracingPushes, bracingPushes } from '@/domain/frame/design/gaps/bracing-pushes'
+import { because, type DesignGap, isUsedUp, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
+import { weakUnderGirders } from '@/domain/frame/design/gaps/girder-heels'
+import { liftedPlates } from '@/domain/frame/design/gaps/held-down'
+import { lintelsUnderPoints } from '@/domain/frame/design/gaps/lintels-under-points'
+import { lintelsUnderTrusses } from '@/domain/frame/design/gaps/lintels-under-trusses'
+import { weakOwnTrusses } from '@/domain/frame/design/gaps/own-trusses'
+import { pressedLintels } from '@/domain/frame/design/gaps/pressed-lintels'
+import { pressedStuds } from '@/domain/frame/design/gaps/pressed-studs'
+import { weakTrimmers } from '@/domain/frame/design/gaps/stair-trimmers'
+import { weakUnderJambs } from '@/domain/frame/design/gaps/under-jambs'
+import { weakJambs } from '@/domain/frame/design/gaps/weak-jambs'
+import { overloadedLintels, overloadedStuds } from '@/domain/frame/design/gaps/whole-loads'
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import type { FrameCheck } from '@/domain/frame/records/frame-check'
+import { groupBy } from '@/domain/shared/lists'
+
+/**
+ * Members that are too weak, by what they are: each is named once, with what uses the most of it. First those that fail
+ * their own check, which anybody can read; then those that pass it and look too weak for what it leaves out.
+ */
+
+const SIZED: ReadonlySet<FrameCheck['application']> = new Set([
+  'floor-joist',
+  'bearer',
+  'beam',
+  'stud',
+  'ceiling-joist',
+])
+
+/** "Studs — G.N (external, …)" and "Upper floor joists — longest clear span …" without their figures. */
+const nameOf = ({ application, subject }: FrameCheck): string =>
+  application === 'stud' || application === 'lintel'
+    ? subject.replace(' — ', ' ').replace(/ \(.*$/, '')
+    : subject.replace(/ — .*$/, '')
+
+/** Lintels that are calculated count with what really stands on them, beams under upper walls have their own warning. */
+const isPlain = ({ id, application, basis }: FrameCheck): boolean =>
+  application === 'lintel' ? basis === 'table' : SIZED.has(application) && !id.startsWith('transfer:')
+
+export const failedMembers = (pass: DesignPass): DesignGap => ({
+  matter: 'These are too weak — they get a shorter span or a stronger section, or the engineer designs them',
+  members: usedUp([
+    ...overloadedLintels(pass, 'fail').map((lintel) => ({ ...lintel, name: `Lintel ${lintel.name}` })),
+    ...pass.checks
+      .filter((check) => check.status === 'fail' && isPlain(check))
+      .map((check) => ({ name: nameOf(check), use: check.ratio ?? Number.POSITIVE_INFINITY })),
+  ]),
+  isForBuilder: true,
+})
+
+function weakLintels(pass: DesignPass, pushes: BracingPushes, pressed: readonly MemberUse[]): MemberUse[] {
+  const failed = new Set(
+    overloadedLintels(pass, 'fail')
+      .filter(isUsedUp)
+      .map(({ name }) => name),
+  )
+  const uses = [
+    ...because('under its whole load', overloadedLintels(pass)),
+    ...because('under one truss', lintelsUnderTrusses(pass)),
+    ...because('under a beam, a post or a girder', lintelsUnderPoints(pass)),
+    ...because('under bracing', pressedLintels(pass, pushes)),
+    ...because('in the wind', beamsInWind(pass)),
+    ...pressed,
+  ]
+  return uses.filter(({ name }) => !failed.has(name))
+}
+
+const platesOf = (place: 'top' | 'bottom', uses: readonly MemberUse[]): MemberUse[] =>
+  uses.map((use) => ({ ...use, name: `${place} plate of ${use.name}` }))
+
+/** Those that pass their own check, and look too weak for what it leaves out. */
+export function weakMembers(pass: DesignPass): DesignGap[] {
+  const pushes = bracingPushes(pass)
+  const pressed = groupBy(weakUnderJambs(pass), ({ of }) => of)
+  // Of steel plates the design states it.
+  const bent = pass.spec.material === 'steel' ? [] : bentPlates(pass)
+  return [
+    {
+      tooWeak: 'lintels',
+      matter:
+        'Lintels are checked for an even load of roof and floor, and look too weak for what else presses, lifts or pushes on them — the engineer sizes them',
+      members: usedUp(weakLintels(pass, pushes, pressed.get('lintels') ?? [])),
+    },
+    {
+      tooWeak: 'studs',
+      matter:
+        'Studs are checked at their usual spacing for an even load, and look too weak for what else presses on them — the engineer sizes them, or more studs go there',
+      members: usedUp([
+        ...because('beside it', weakJambs(pass)),
+        ...because('under all floors', overloadedStuds(pass)),
+        ...because('under bracing', pressedStuds(pass, pushes)),
+        ...(pressed.get('studs') ?? []),
+      ]),
+    },
+    {
+      tooWeak: 'studs',
+      matter:
+        'Girder trusses stand on walls where no studs are strong enough for them — a pack of studs goes under each of these heels, and the engineer sizes it',
+      members: usedUp(weakUnderGirders(pass)),
+    },
+    {
+      tooWeak: 'plates',
+      matter:
+        'No check sizes plates, and these look too weak between their studs or their anchors — trusses and joists go over studs, or the engineer sizes the plates',
+      members: usedUp([
+        ...platesOf('top', bent),
+        ...platesOf('bottom', because('in the wind', liftedPlates(pass))),
+        ...(pressed.get('plates') ?? []),
+      ]),
+    },
+    {
+      tooWeak: 'joists',
+      matter:
+        'Joists are checked, but not the headers and the doubled joists around stairs and voids, and these look too weak — the engineer sizes them',
+      members: usedUp(weakTrimmers(pass)),
+    },
+    {
+      tooWeak: 'trusses',
+      matter:
+        'No truss plant designs the trusses that the firm makes itself, and these look too weak for the roof on them or for the wind that lifts it — the engineer designs them',
+      members: usedUp(weakOwnTrusses(pass)),
+    },
+  ]
+}
