@@ -1,4 +1,5 @@
 import { listLeads, mapLead, newestOpenLeads, readLeads, searchLeads } from '@/client/lead-list'
+import { onFrontChange } from '@/client/platform/app-state'
 import { type SaveOptions, stepOf } from '@/client/requests/save-id'
 import { signedInUserId } from '@/client/requests/signed-in'
 import { supabase } from '@/client/requests/supabase'
@@ -40,8 +41,11 @@ export type WinPaper = 'contract' | 'acceptance'
 type Body = Readonly<Record<string, unknown>>
 
 let membership: { userId: string; orgId: string } | null = null
+onFrontChange(() => {
+  membership = null
+})
 
-/** The firm of whoever is signed in, asked for once. */
+/** The firm of whoever is signed in, asked for once until the app is left: they may change firms. */
 async function ownOrgId(): Promise<string> {
   const userId = await signedInUserId()
   if (!userId) throw new Error('Sign in again to see leads.')

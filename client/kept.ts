@@ -1,4 +1,4 @@
-import { readOwnProfile } from '@/client/own-profile'
+import { lastFirm, readFirm } from '@/client/own-firm'
 import { onFrontChange } from '@/client/platform/app-state'
 import { keptFiles } from '@/client/platform/kept-files'
 import { keyValueStore } from '@/client/platform/key-value-store'
@@ -22,7 +22,6 @@ import { newId } from '@/domain/shared/tokens'
  */
 
 const PREFIX = 'tarnel.kept.'
-const FIRM_PREFIX = 'tarnel.firm.'
 const KEPT_FILE = /"kept:([\w.-]+)"/g
 
 type Update = (now: unknown) => unknown
@@ -130,16 +129,6 @@ async function clearFiles(): Promise<void> {
 
 // The store ----------------------------------------------------------------------------------------------------------
 
-const lastFirm = (person: string): Promise<string | null> =>
-  keyValueStore.getItem(FIRM_PREFIX + person).catch(() => null)
-
-async function readFirm(person: string): Promise<string | null> {
-  const { data } = await readOwnProfile(person)
-  const firm = data?.organisation_id ?? null
-  if (firm) await keyValueStore.setItem(FIRM_PREFIX + person, firm).catch(ignored)
-  return firm
-}
-
 function showChange(of: Owner, name: string, value: unknown): void {
   of.values.set(name, value)
   of.changedElsewhere.set(name, (of.changedElsewhere.get(name) ?? 0) + 1)
@@ -216,18 +205,19 @@ async function readStored(person: string, key: string, given?: string): Promise<
   }
 }
 
+async function allStored(person: string): Promise<Stored[]> {
+  const stored = await Promise.all((await keysOf(person)).map((key) => readStored(person, key)))
+  return stored.filter((one) => one !== null)
+}
+
 /** Shows what was kept for the person's firm, and nothing that was kept for another one. */
-function show(of: Owner, kept: readonly (Stored | null)[]): void {
+function show(of: Owner, kept: readonly Stored[]): void {
   for (const stored of kept) {
-    if (!stored) continue
     const { name, value, text } = stored
-    const isOfOther = isOfOtherFirm(of, stored)
     // What was typed meanwhile is newer.
-    if (!isOfOther && !of.values.has(name)) {
-      of.values.set(name, value)
-      of.known.set(name, text)
-    }
-    if (isOfOther && of.values.get(name) === value) of.values.delete(name)
+    if (isOfOtherFirm(of, stored) || of.values.has(name)) continue
+    of.values.set(name, value)
+    of.known.set(name, text)
   }
   changes.tell()
 }
@@ -237,20 +227,27 @@ async function load(next: Owner): Promise<void> {
   const { person } = next
   if (!person) return
   next.firm ??= await lastFirm(person)
-  const kept = await Promise.all((await keysOf(person)).map((key) => readStored(person, key)))
+  const kept = await allStored(person)
   show(next, kept)
-  checkFirm(next, person, kept).catch(ignored)
+  checkFirm(next, person, new Map(kept.map(({ name, value }) => [name, value]))).catch(ignored)
 }
 
-/** Somebody may have changed firms since. Without a connection the last one holds. */
-async function checkFirm(of: Owner, person: string, kept: readonly (Stored | null)[]): Promise<void> {
+/**
+ * Somebody may have changed firms since: what they had `before` is the last one's, and what they have typed meanwhile the
+ * new one's. Without a connection the last one holds.
+ */
+async function checkFirm(of: Owner, person: string, before: ReadonlyMap<string, unknown>): Promise<void> {
   const firm = await readFirm(person)
   if (!firm || firm === of.firm) return
+  await of.storing
+  const kept = await allStored(person)
   of.firm = firm
+  for (const stored of kept) {
+    const { name } = stored
+    if (isOfOtherFirm(of, stored) && of.values.get(name) === before.get(name)) of.values.delete(name)
+  }
   show(of, kept)
-  // What was typed meanwhile stands in the store under the last firm.
-  for (const key of await keysOf(person)) {
-    const name = key.slice(keyOf(person, '').length)
+  for (const { name } of kept) {
     if (of.values.has(name) && !of.changed.has(name)) of.changed.set(name, { updates: [], isWorthIt: () => true })
   }
   storeSoon(of)
@@ -298,7 +295,10 @@ export const keptIsRead = (): Promise<void> => sessionIsRead.then(() => reading)
 clearKeptFiles().catch(ignored)
 // An app may run for weeks, and copies every photo that it sends.
 onFrontChange((inFront) => {
-  if (inFront) clearKeptFiles().catch(ignored)
+  if (!inFront) return
+  clearKeptFiles().catch(ignored)
+  const { person, values } = owner
+  if (person) checkFirm(owner, person, new Map(values)).catch(ignored)
 })
 
 // Its values ---------------------------------------------------------------------------------------------------------

@@ -1,3 +1,4 @@
+import { ownFirm } from '@/client/own-firm'
 import { secureStore } from '@/client/platform/secure-store'
 import { asRecord } from '@/domain/shared/schema'
 import { isPassGood, type StationWorker } from '@/domain/workshop/station-rules'
@@ -5,6 +6,8 @@ import { isPassGood, type StationWorker } from '@/domain/workshop/station-rules'
 /** What a device at a workshop station remembers: which station it is at, and who has signed on there. */
 
 const KEY = 'tarnel.station.v1'
+/** Holds the firm whose station it is. */
+const FIRM_KEY = 'tarnel.station.firm'
 
 export interface StationState {
   stationId: string | null
@@ -14,12 +17,21 @@ export interface StationState {
   workers: readonly StationWorker[]
 }
 
+/** Whoever signs in on a tablet may be of another firm, which has no business with who works at the last one's station. */
+async function forgetOtherFirm(): Promise<void> {
+  const [known, firm] = await Promise.all([secureStore.getItem(FIRM_KEY), ownFirm()])
+  if (firm === known) return
+  if (known) await secureStore.removeItem(KEY)
+  if (firm) await secureStore.setItem(FIRM_KEY, firm)
+}
+
 /**
  * Reads what this device knows as a station, without the people whose pass has run out. A store that can't be read is
  * as an empty one.
  */
 export async function loadStation(): Promise<StationState> {
   try {
+    await forgetOtherFirm()
     const stored = asRecord(JSON.parse((await secureStore.getItem(KEY)) ?? '{}')) as Partial<StationState>
     const { stationId = null, locationId = null, workers = [] } = stored
     return { stationId, locationId, workers: workers.filter((worker) => isPassGood(worker)) }
