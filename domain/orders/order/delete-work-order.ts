@@ -1,3 +1,4 @@
+import { syncWorkOrderCompletionCost } from '@/domain/orders/order/completion-cost'
 import {
   afterWrite,
   followWrite,
@@ -35,6 +36,8 @@ export async function deleteWorkOrder(
         'Cannot delete a completed purchase order — its cost is on the job. Set its status to cancelled instead.',
       )
     }
+    // If it was reopened or cancelled just now, its cost may still be on the job. Without the order nobody would find that.
+    await syncWorkOrderCompletionCost(context, prior)
     const [lines, units, materials] = await Promise.all([
       lineRefs(context, workOrderId),
       unitsBeforeWrite(context, workOrderId),
@@ -48,10 +51,10 @@ export async function deleteWorkOrder(
           .eq('id', workOrderId)
           .eq('organisation_id', orgId)
           .eq('status', prior.status)
-          .select('id'),
+          .select('budget_line_id'),
       async () => {
         const left = await db.from('work_orders').select('id').eq('id', workOrderId).eq('organisation_id', orgId)
-        return { ...left, data: left.data?.length === 0 ? [{ id: workOrderId }] : [] }
+        return { ...left, data: left.data?.length === 0 ? [{ budget_line_id: prior.budget_line_id }] : [] }
       },
     )
     if (error) throw new WorkOrderError('db', `purchase order delete failed: ${error.message}`)
@@ -60,7 +63,8 @@ export async function deleteWorkOrder(
     return followWrite(async () => {
       await releaseAfterDelete(context, workOrderId, materials)
       if (units.length > 0) await settleUnits(context, units)
-      const budgetLineIds = lines.map((line) => line.budget_line_id)
+      // Somebody may have moved it to another line since it was read.
+      const budgetLineIds = [...lines, ...data].map((row) => row.budget_line_id)
       await afterWrite(context, prior, null, budgetLineIds)
       return { prior }
     })

@@ -7,6 +7,7 @@ import { transitionWorkOrder } from '@/domain/orders/order/transition-work-order
 import { type UpdateWorkOrderOptions, updateWorkOrder } from '@/domain/orders/order/update-work-order'
 import { numberOrZero } from '@/domain/shared/numbers'
 import type { Row, Tables } from '@/domain/shared/tables'
+import { overtakenClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -238,6 +239,18 @@ describe('the cost of completed work', () => {
     expect(await budgetOf(power)).toEqual({ committed: 0, actual: 0 })
   })
 
+  test.each(['in_progress', 'cancelled'])(
+    'goes with an order that is deleted, although the service stopped when that became %s',
+    async (status) => {
+      const [order, paid] = [await raise('completed'), await raise('completed', { value: 700 })]
+      await firm.admin.from('cost_entries').update({ paid_at: '2026-03-09' }).eq('work_order_id', paid.id)
+      await firm.admin.from('work_orders').update({ status }).eq('project_id', job.id)
+      for (const { id } of [order, paid]) await deleteWorkOrder(manager, id)
+      expect(await completionCosts()).toMatchObject([{ amount: 700, work_order_id: null }])
+      expect(await budgetOf(power)).toEqual({ committed: 0, actual: 700 })
+    },
+  )
+
   test('is left to a person once it is paid', async () => {
     const order = await raise('completed', { value: 6000 })
     await firm.admin.from('cost_entries').update({ paid_at: '2026-03-09' }).eq('work_order_id', order.id)
@@ -293,6 +306,13 @@ describe('several people at once', () => {
       )
     await Promise.all([500, 300].map(add))
     expect((await orderOf(order.id))?.value).toBe(2800)
+  })
+
+  test('an order that one moves and another deletes is gone from its new budget line too', async () => {
+    const order = await raise('issued')
+    const move = () => update(order.id, { budget_line_id: water.id })
+    await deleteWorkOrder({ ...manager, db: await overtakenClient(firm, 'DELETE work_orders', move) }, order.id)
+    expect([(await budgetOf(power)).committed, (await budgetOf(water)).committed]).toEqual([0, 0])
   })
 
   test('a cancelled order stays cancelled', async () => {

@@ -121,6 +121,11 @@ async function figures(): Promise<{ kept: Record<string, unknown>; due: Record<s
   const kept: Record<string, unknown> = { 'order numbers': new Set(orders.map(({ po_number }) => po_number)).size }
   const due: Record<string, unknown> = { 'order numbers': orders.length }
 
+  kept['completion costs without an order'] = costs.filter(
+    (cost) => cost.source === 'work_order' && !cost.work_order_id,
+  )
+  due['completion costs without an order'] = []
+
   for (const { id, value, status } of orders) {
     const own = lines.filter((line) => line.work_order_id === id)
     kept[`value of ${id}`] = value
