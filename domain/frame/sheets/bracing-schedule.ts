@@ -4,6 +4,7 @@ import { type SheetMeta, strip } from '@/domain/drawing/title-strip'
 import { bracingTypeTable } from '@/domain/frame/bracing/bracing-types'
 import { connectorLabel } from '@/domain/frame/bracing/connectors'
 import { designGapsIn } from '@/domain/frame/design/gaps/design-gaps'
+import { standBesideStuds } from '@/domain/frame/design/roof-loads/plates-that-hold'
 import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import { groupBy } from '@/domain/shared/lists'
 import { sum } from '@/domain/shared/numbers'
@@ -66,19 +67,26 @@ function trussTieLines({ tieDown, spec }: HouseFrameDesign): ScheduleLine[] {
   })
 }
 
-function anchorLines({ tieDown, spec }: HouseFrameDesign): ScheduleLine[] {
-  const groups = groupBy(
-    tieDown.anchors,
-    ({ connector, spacing }) => `${connectorLabel(connector, spec.tieDown?.connectors)} at ≤ ${spacing}`,
-  )
-  return [...groups].flatMap(([group, anchors]) => [
-    { text: `${sum(anchors.map(({ positions }) => positions.length))} × ${group}:` },
-    ...wrap(anchors.map(({ panel }) => panel).join(', '), 150, 40).map((line) => remark(`    ${line}`)),
+function anchorLines({ tieDown, spec, panels }: HouseFrameDesign): ScheduleLine[] {
+  const panelByLabel = new Map(panels.map((panel) => [panel.label, panel]))
+  const rows = tieDown.anchors.map(({ panel: label, connector, positions, spacing }) => {
+    const panel = panelByLabel.get(label)
+    const isBeside = panel !== undefined && standBesideStuds(panel, { positions, spacing })
+    const places = isBeside ? "beside the studs, as drawn (mm from the panel's start)" : `at ≤ ${spacing}`
+    return {
+      group: `${connectorLabel(connector, spec.tieDown?.connectors)} ${places}`,
+      name: isBeside ? `${label} (${positions.join(', ')})` : label,
+      count: positions.length,
+    }
+  })
+  return [...groupBy(rows, ({ group }) => group)].flatMap(([group, alike]) => [
+    { text: `${sum(alike.map(({ count }) => count))} × ${group}:` },
+    ...wrap(alike.map(({ name }) => name).join(', '), 150, 40).map((line) => remark(`    ${line}`)),
   ])
 }
 
-function engineerLines({ warnings }: HouseFrameDesign): ScheduleLine[] {
-  const gaps = designGapsIn(warnings)
+function engineerLines({ warnings, assumptions }: HouseFrameDesign): ScheduleLine[] {
+  const gaps = designGapsIn([...warnings, ...assumptions])
   if (gaps.length === 0) return []
   return [
     heading('LEFT TO THE ENGINEER'),

@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { FramePanel, TrussType } from '@/domain/frame/records/frame-records'
 import type { BracingElement, PanelAnchors } from '@/domain/frame/records/house-frame-design'
+import { scheduleItems } from '@/domain/frame/sheets/bracing-schedule'
 import { panelElevationSvg } from '@/domain/frame/sheets/panel-elevation'
 import { memberPoly, trussElevationSvg } from '@/domain/frame/sheets/truss-elevation'
 import { steelHouse, timberHouse } from '@/tests/frames'
@@ -64,6 +65,19 @@ describe('a wall panel', () => {
     const connectors = [{ ...own, source: 'us', verified: true }]
     const words = wordsOn(panelElevationSvg(panelOf('w2'), META, 'F1', { anchors, connectors })).join(' ')
     expect(words).toContain('Anchors ▲: 2 × Our anchor at ≤ 900 crs (1.7 kN/m uplift).')
+  })
+
+  test('anchors that studs ask for are named by their places, not by a spacing', () => {
+    const panel = panelOf('w2')
+    const [, , stud] = panel.parts.filter(({ role }) => role === 'stud')
+    const place = stud ? Math.round(stud.pos[0] + stud.w / 2 + 60) : 0
+    const row = { panel: 'w2', wallId: 'w2', level: 0, connector: 'anchor-m10', upliftKNm: 1.7, spacing: 900 }
+    const anchors = { ...row, positions: [150, place] }
+    const words = wordsOn(panelElevationSvg(panel, META, 'F1', { anchors })).join(' ')
+    expect(words).toContain(`beside the studs, as drawn, at 150, ${place} (1.7 kN/m uplift).`)
+    const house = steelHouse()
+    const schedule = scheduleItems({ ...house, tieDown: { ...house.tieDown, anchors: [anchors] } })
+    expect(schedule.map(({ text }) => text)).toContain(`    w2 (150, ${place})`)
   })
 
   test('its length stands under the openings, and higher where a short panel would put it on the heading', () => {
