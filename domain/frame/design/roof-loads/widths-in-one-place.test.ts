@@ -16,8 +16,15 @@ test('three bedrooms over one living room bring its outer walls one roof, which 
     { level: { ...level, storey: 1 } },
   )
   const roof = { cladding: 'tile', ridge: 'x' } as const
-  const { warnings } = designHouseFrame([living, bedrooms], { material: 'timber', site: { windClass: 'N2' }, roof })
-  expect(designGapsIn(warnings)).toEqual([])
+  const { warnings, assumptions } = designHouseFrame([living, bedrooms], {
+    material: 'timber',
+    site: { windClass: 'N2' },
+    roof,
+  })
+  expect(designGapsIn([...warnings, ...assumptions])).toEqual([
+    expect.stringMatching(/once for each room above.*: G\.S-1 opening 1\.$/),
+    expect.stringMatching(/^For the engineer: Some connections/),
+  ])
 })
 
 test.each(['timber-frame', 'block'] as const)('the footings under a living room of %s get one roof', (construction) => {

@@ -42,6 +42,55 @@ export function girderLoad(
   return sum(over.map(({ kN }) => kN))
 }
 
+interface LintelPlace {
+  /** The `frameKey` of the wall. */
+  key: string
+  panel: FramePanel
+  opening: FrameOpening
+  /** The place of the opening among those of the panel. */
+  at: number
+}
+
+/** Checks a lintel for the roof and the floor that its wall carries. */
+export function checkLintel(
+  pass: DesignPass,
+  { key, panel, opening, at }: LintelPlace,
+  section: FrameSection,
+  upsizes: readonly FrameSection[] = [],
+): FrameCheck {
+  const { spec, loads, roof: roofSpec, rlw, flw } = pass
+  const [roof, floor] = [rlw.get(key) ?? 0, flw.get(key) ?? 0]
+  const span = opening.w + (sectionByKey(panel.params.member, spec.sections)?.breadth ?? MEMBER_BREADTH)
+  const cladding = roofSpec?.cladding ?? 'sheet'
+  const roofG = loads.roofG[cladding]
+  const girder = girderLoad(pass, key, panel, opening)
+  const Pg = (girder * roofG) / (roofG + loads.roofQ)
+  const live = roofLiveKPa((roof * span) / 1_000_000, loads.roofQ)
+  const floorText = floor === 0 ? '' : ` + ${Math.round(floor)} floor`
+  const girderText = girder > 0 ? `, girder ${fixed(girder, 1)} kN` : ''
+  const check = runCheck(
+    {
+      id: `lintel:${panel.label}:${at + 1}`,
+      application: 'lintel',
+      subject: `Lintel — ${panel.label} opening ${at + 1} (${opening.w} clear, ${Math.round(roof)} roof${floorText} load width${girderText})`,
+      section,
+      span,
+      cladding,
+      upsizes,
+      loadWidth: roof,
+      load: {
+        g: (roofG * roof + loads.floorG * floor) / 1000,
+        q: (live * roof + loads.floorQ * floor) / 1000,
+        ...(girder > 0 && { P: girder - Pg, Pg }),
+      },
+      ...(floor > 0 && { floorLoadWidth: floor }),
+    },
+    pass.spanRules,
+    pass.limits,
+  )
+  return girder > 0 ? { ...check, detail: check.detail + GIRDER_OVER_OPENING } : check
+}
+
 function chooseLintel(
   pass: DesignPass,
   { index }: FrameStorey,
@@ -50,16 +99,14 @@ function chooseLintel(
   at: number,
   ladder: readonly FrameSection[],
 ): void {
-  const { spec, loads, roof: roofSpec, rlw, flw, choices } = pass
-  const { member } = panel.params
+  const { spec, rlw, flw, choices } = pass
   const openingId = panel.openingIds[at]
   const pinned = (openingId && lookup(spec.overrides?.openings, index, openingId)?.lintel) || null
-  const usual = usualLintel(pass, member, opening.w)
+  const usual = usualLintel(pass, panel.params.member, opening.w)
   const first = pinned ?? (opening.lintel || usual)
   const name = openingId ? frameKey(index, openingId) : `${frameKey(index, panel.label)}#${at}`
   const key = frameKey(index, panel.wallId)
-  const [roof, floor] = [rlw.get(key) ?? 0, flw.get(key) ?? 0]
-  if (roof + floor === 0) {
+  if ((rlw.get(key) ?? 0) + (flw.get(key) ?? 0) === 0) {
     choices.lintels[name] = { section: first, auto: !pinned }
     return
   }
@@ -73,44 +120,12 @@ function chooseLintel(
     return
   }
 
-  const span = opening.w + (sectionByKey(member, spec.sections)?.breadth ?? MEMBER_BREADTH)
-  const cladding = roofSpec?.cladding ?? 'sheet'
-  const roofG = loads.roofG[cladding]
-  const girder = girderLoad(pass, key, panel, opening)
-  const Pg = (girder * roofG) / (roofG + loads.roofQ)
-  const live = roofLiveKPa((roof * span) / 1_000_000, loads.roofQ)
-  const floorText = floor === 0 ? '' : ` + ${Math.round(floor)} floor`
-  const girderText = girder > 0 ? `, girder ${fixed(girder, 1)} kN` : ''
-  const checkOf = (section: FrameSection, upsizes: readonly FrameSection[]): FrameCheck =>
-    runCheck(
-      {
-        id: `lintel:${panel.label}:${at + 1}`,
-        application: 'lintel',
-        subject: `Lintel — ${panel.label} opening ${at + 1} (${opening.w} clear, ${Math.round(roof)} roof${floorText} load width${girderText})`,
-        section,
-        span,
-        cladding,
-        upsizes,
-        loadWidth: roof,
-        load: {
-          g: (roofG * roof + loads.floorG * floor) / 1000,
-          q: (live * roof + loads.floorQ * floor) / 1000,
-          ...(girder > 0 && { P: girder - Pg, Pg }),
-        },
-        ...(floor > 0 && { floorLoadWidth: floor }),
-      },
-      pass.spanRules,
-      pass.limits,
-    )
-
-  const passing = options.find((section) => checkOf(section, []).status === 'pass')
+  const place = { key, panel, opening, at }
+  const passing = options.find((section) => checkLintel(pass, place, section).status === 'pass')
   const chosen = pinned ? start : (passing ?? options.at(-1) ?? start)
-  const check = checkOf(chosen, pinned ? ladder : options.slice(options.indexOf(chosen) + 1))
+  const check = checkLintel(pass, place, chosen, pinned ? ladder : options.slice(options.indexOf(chosen) + 1))
   const upsized = !pinned && passing && passing !== start ? `Upsized from ${start.label}. ` : ''
-  pass.checks.push({
-    ...check,
-    detail: `${pinned ? 'Pinned by you. ' : upsized}${check.detail}${girder > 0 ? GIRDER_OVER_OPENING : ''}`,
-  })
+  pass.checks.push({ ...check, detail: `${pinned ? 'Pinned by you. ' : upsized}${check.detail}` })
   if (openingId && chosen.key !== usual) pass.lintelUpsizes.set(name, chosen.key)
   choices.lintels[name] = { section: chosen.key, auto: !pinned }
 }

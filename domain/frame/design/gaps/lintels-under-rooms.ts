@@ -1,0 +1,33 @@
+import { type DesignGap, isUsedUp } from '@/domain/frame/design/gaps/design-gap'
+import { overloadedLintels } from '@/domain/frame/design/gaps/whole-loads'
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { checkLintel } from '@/domain/frame/design/sizing/lintels'
+import { frameKey } from '@/domain/frame/records/frame-key'
+import { sectionByKey } from '@/domain/joinery/frame-sections'
+
+/**
+ * Lintels are checked for the roof once for each room that stands over their wall, and wide ones fail for that alone.
+ * Certificates hold the checks, so they stay. `pass` has each roof in one place.
+ */
+export function lintelsUnderRooms(pass: DesignPass): DesignGap {
+  const failed = new Map(pass.checks.filter(({ status }) => status === 'fail').map((check) => [check.id, check]))
+  const tooWeak = new Set(
+    overloadedLintels(pass, 'fail')
+      .filter(isUsedUp)
+      .map(({ name }) => name),
+  )
+  const members = pass.panels.flatMap((panel) => {
+    const key = frameKey(panel.level ?? 0, panel.wallId)
+    return (panel.params.openings ?? []).flatMap((opening, at) => {
+      const name = `${panel.label} opening ${at + 1}`
+      const section = sectionByKey(failed.get(`lintel:${panel.label}:${at + 1}`)?.section, pass.spec.sections)
+      const holds = section && checkLintel(pass, { key, panel, opening, at }, section).status === 'pass'
+      return holds && !tooWeak.has(name) ? [name] : []
+    })
+  })
+  return {
+    matter:
+      'These lintels fail their check only because it counts the roof once for each room above, and hold what stands there — the engineer confirms them',
+    members,
+  }
+}
