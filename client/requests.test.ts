@@ -222,6 +222,7 @@ describe('web and api', () => {
     ['function win(uuid) does not exist', /on our side/],
     ['connect ECONNREFUSED 127.0.0.1:5432', /on our side/],
     ['ReferenceError: job is not defined', /on our side/],
+    ['{"status":503,"ok":false}', /on our side/],
     ['Loading module http://web.test/screens.js failed.\n(error: http://web.test/screens.js)', /^Network error/],
   ])('what was written for developers becomes a sentence: %s', (message, sentence) => {
     expect(errorMessage(new ApiError(message, 500))).toMatch(sentence)

@@ -24,8 +24,13 @@ test('somebody who says nothing has made no error, whatever the phone calls it; 
   packages.cache[place] = { loaded: true, exports } as NodeJS.Module
   const onError = vi.fn()
   const leave = recogniser.subscribe({ onResult: () => undefined, onError, onEnd: () => undefined })
-  for (const error of ['no-speech', 'speech-timeout', 'network']) listeners.error?.({ error, message: 'x' })
-  expect(onError.mock.calls.map(([code]) => code)).toEqual(['no-speech', 'no-speech', 'network'])
+  const message = 'Other client side errors.'
+  for (const error of ['no-speech', 'speech-timeout', 'network']) listeners.error?.({ error, message })
+  expect(onError.mock.calls).toEqual([
+    ['no-speech', ''],
+    ['no-speech', ''],
+    ['network', 'Network error — check your connection.'],
+  ])
   leave()
   expect(setCategoryIOS.mock.calls).toEqual([[expect.objectContaining({ category: 'playback', mode: 'default' })]])
 })

@@ -3,13 +3,17 @@
  * package is loaded, so that happens only when somebody asks.
  */
 import type { SetCategoryOptions } from 'expo-speech-recognition'
+import { NO_CONNECTION } from '@/client/requests/api-error'
 
 type SpeechModule = typeof import('expo-speech-recognition')['ExpoSpeechRecognitionModule']
 
 export interface RecogniserEvents {
   /** What was heard since the last final words; final words don't change any more. */
   onResult: (words: string, isFinal: boolean) => void
-  /** A code such as "no-speech", "aborted" or "interrupted". The end follows. */
+  /**
+   * A code such as "no-speech", "aborted" or "interrupted". The end follows. The message is for the person, and mostly
+   * empty: what phones and browsers say themselves is for developers.
+   */
   onError: (code: string, message: string) => void
   onEnd: () => void
 }
@@ -59,8 +63,8 @@ export const recogniser = {
     const subscriptions = [
       speech().addListener('result', ({ results, isFinal }) => onResult(results[0]?.transcript ?? '', isFinal)),
       // Android has a code of its own for somebody who says nothing at all.
-      speech().addListener('error', ({ error, message }) =>
-        onError(error === 'speech-timeout' ? 'no-speech' : error, message),
+      speech().addListener('error', ({ error }) =>
+        onError(error === 'speech-timeout' ? 'no-speech' : error, error === 'network' ? NO_CONNECTION : ''),
       ),
       speech().addListener('end', onEnd),
     ]

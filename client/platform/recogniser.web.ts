@@ -1,5 +1,6 @@
 /** Some browsers recognise speech. They take no list of likely phrases, and ask for the microphone themselves. */
 import type { RecogniserEvents } from '@/client/platform/recogniser'
+import { NO_CONNECTION } from '@/client/requests/api-error'
 
 export type { RecogniserEvents }
 
@@ -13,7 +14,7 @@ interface BrowserRecogniser {
   interimResults: boolean
   continuous: boolean
   onresult: (event: { resultIndex: number; results: ArrayLike<Heard> }) => void
-  onerror: (event: { error: string; message?: string }) => void
+  onerror: (event: { error: string }) => void
   onend: () => void
   start: () => void
   stop: () => void
@@ -67,7 +68,7 @@ export const recogniser = {
       interimResults: true,
       continuous: true,
       onresult: (event: Parameters<typeof tellHeard>[1]) => tellHeard(listener(), event),
-      onerror: ({ error, message = '' }: { error: string; message?: string }) => listener()?.onError(error, message),
+      onerror: ({ error }: { error: string }) => listener()?.onError(error, error === 'network' ? NO_CONNECTION : ''),
       onend: () => listener()?.onEnd(),
     })
     running.start()

@@ -96,7 +96,11 @@ const TECHNICAL: readonly (readonly [RegExp, string])[] = [
     /JSON Parse error|Unexpected (token|end of|identifier|character|non-whitespace)|is not valid JSON|^\s*<(!doctype|html)/i,
     UNREADABLE,
   ],
-  [/\bPGRST\d|schema cache|relation ".*"|column .* does not exist$|syntax error at|function [\w.]+\(/i, OUR_FAULT],
+  // The service of the sessions gives its whole answer when it fails.
+  [
+    /^\{.*\}$|\bPGRST\d|schema cache|relation ".*"|column .* does not exist$|syntax error at|function [\w.]+\(/i,
+    OUR_FAULT,
+  ],
   [
     /is not a function|Cannot read propert|destructure|undefined is not|null is not|(?:^|: )[\w$]+ is not defined|is not iterable|\b(?:ECONN|ETIMEDOUT|ENOTFOUND)/i,
     OUR_FAULT,
