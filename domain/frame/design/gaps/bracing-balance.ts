@@ -1,5 +1,5 @@
 import { panelsAlong } from '@/domain/frame/bracing/design-bracing'
-import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { CLEARLY, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import type { BracedLine, BracingDuty, DesignPass, WindPush } from '@/domain/frame/design/pass/design-pass'
 import type { BracingDirection } from '@/domain/frame/records/house-frame-design'
 import { groupBy } from '@/domain/shared/lists'
@@ -17,7 +17,7 @@ const SAME_LINE = 200
 const dutyOf = ({ bracingDuties }: DesignPass, { level, wind }: BracingDirection): BracingDuty | undefined =>
   bracingDuties.find((duty) => duty.level === level && duty.wind === wind)
 
-/** Storeys that are pushed harder than their bracing is designed for, and than it holds. */
+/** Storeys that are clearly pushed harder than their bracing is designed for, and than it holds. */
 export const underBraced = (pass: DesignPass): MemberUse[] =>
   pass.bracing.directions.flatMap((direction) => {
     const duty = dutyOf(pass, direction)
@@ -25,6 +25,7 @@ export const underBraced = (pass: DesignPass): MemberUse[] =>
     const { push, linings } = duty
     // Of the linings, no more than half of the push counts.
     const holds = Math.min(totalOf(linings), push.kN / 2) + direction.structuralKN
+    if (push.kN <= CLEARLY * holds) return []
     const storey = pass.storeys.find(({ index }) => index === direction.level)?.name ?? direction.level
     return [
       {

@@ -41,6 +41,9 @@ export interface MemberUse {
 
 export const because = (why: string, uses: readonly MemberUse[]): MemberUse[] => uses.map((use) => ({ ...use, why }))
 
+/** What a site decides to a few per cent, such as where a truss stands, is named only when it is over by this much. */
+export const CLEARLY = 1.1
+
 /** A member whose figure is rough and on the safe side is named only when it is over by this much. */
 export const BY_FAR = 1.2
 

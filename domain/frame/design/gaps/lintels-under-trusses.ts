@@ -1,4 +1,4 @@
-import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { CLEARLY, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import { framedLintel, lintelUse } from '@/domain/frame/design/gaps/framed-lintels'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { type PointLoad, spanMoment } from '@/domain/frame/design/roof-loads/moments'
@@ -15,9 +15,6 @@ export function momentOver({ x: start, w }: FrameOpening, heels: readonly PointL
     over.map(({ x, P }) => ({ x: x - start, P })),
   )
 }
-
-/** Trusses are never set to the millimetre, so only what is over by this much is named. */
-const CLEARLY = 1.1
 
 /**
  * Lintels are checked for an even load. Over a small opening stands one truss, or none: in the middle it bends the
