@@ -1,11 +1,11 @@
 import { type Catalogue, catalogueOf, type Table, tableNamed } from '@/backend/rest/catalogue'
 import { answerError, RestError } from '@/backend/rest/errors'
-import { type Node, readNames, readQuery } from '@/backend/rest/query'
+import { embedsOf, type Node, readNames, readQuery } from '@/backend/rest/query'
 import { MAX_ROWS, readSql, type Values, valueList } from '@/backend/rest/sql'
 import { callSql, deleteSql, insertSql, procedureFor, readBody, updateSql } from '@/backend/rest/write'
 import type { Backend, Claims, Sql } from '@/backend/services'
 import { callerOf } from '@/backend/token'
-import { BadRequest, JSON_LIMIT, readBytes } from '@/backend/web/serving/bodies'
+import { BadRequest, readJsonText } from '@/backend/web/serving/bodies'
 
 /**
  * The rows of the schema `public` over HTTP, as a hosted project gives them: the part of PostgREST that the app uses.
@@ -111,7 +111,15 @@ interface Call {
   wishes: Wishes
 }
 
-const queryOf = (params: URLSearchParams): Node => readQuery(params, params.get('select'))
+/** Postgres takes ever longer to plan a read with more of them, and runs out of memory before 300. */
+const MOST_EMBEDS = 50
+const countEmbeds = (node: Node): number => embedsOf(node).reduce((sum, embed) => sum + 1 + countEmbeds(embed.node), 0)
+
+function queryOf(params: URLSearchParams): Node {
+  const node = readQuery(params, params.get('select'))
+  if (countEmbeds(node) <= MOST_EMBEDS) return node
+  throw new RestError(400, 'PT400', `This read brings more than ${MOST_EMBEDS} related tables. Ask for less at once.`)
+}
 
 async function readTable(
   { backend, claims, catalogue, request, params, wishes }: Call,
@@ -162,7 +170,7 @@ async function writeTable(call: Call, table: Table): Promise<Response> {
 async function writeSql(call: Call, table: Table, node: Node, values: Values): Promise<string | null> {
   const { request, params, wishes } = call
   if (request.method === 'DELETE') return deleteSql(table, node.where, values)
-  const body = readBody(await readText(request))
+  const body = readBody(await readJsonText(request))
   if (request.method === 'PATCH') return updateSql(table, body, node.where, values)
   const names = (key: string) => (params.get(key) ? readNames(params.get(key) ?? '') : null)
   const { useDefaults, duplicates } = wishes
@@ -172,10 +180,6 @@ async function writeSql(call: Call, table: Table, node: Node, values: Values): P
     { columns: names('columns'), onConflict: names('on_conflict'), useDefaults, duplicates },
     values,
   )
-}
-
-async function readText(request: Request): Promise<string> {
-  return new TextDecoder().decode(await readBytes(request, JSON_LIMIT))
 }
 
 async function callProcedure(call: Call, name: string): Promise<Response> {
@@ -194,7 +198,7 @@ async function callProcedure(call: Call, name: string): Promise<Response> {
     text = JSON.stringify(args)
     for (const key of known) filters.delete(key)
   } else {
-    const body = readBody((await readText(request)) || '{}')
+    const body = readBody((await readJsonText(request)) || '{}')
     args = body.rows[0] ?? {}
     text = body.text
   }

@@ -52,6 +52,12 @@ describe('reading', () => {
     ['gt and lte', jobs((from) => from.select('name').gt('contract_sum', 19.9).lte('contract_sum', 20)), named('Barn')],
     ['like', jobs((from) => from.select('name').like('name', '%ar%')), named('Barn')],
     ['ilike with a percent sign', jobs((from) => from.select('name').ilike('name', 'café 100\\%')), named('Café 100%')],
+    [
+      'match',
+      jobs((from) => from.select('name').filter('name', 'match', '^[A-Z]([a-z]{1,9}){1,3}$').order('name')),
+      named('Barn', 'Shed'),
+    ],
+    ['imatch', jobs((from) => from.select('name').filter('name', 'imatch', '^B.R')), named('Barn')],
     ['in, with quotes', jobs((from) => from.select('name').in('name', ['Barn', 'a,b)', '"a" b'])), named('Barn')],
     ['in nothing', jobs((from) => from.select('name').in('id', [])), []],
     ['is null', jobs((from) => from.select('name').is('company_id', null)), named('Café 100%')],
@@ -333,6 +339,11 @@ describe('writing', () => {
   })
 })
 
+/** What stopped the embedded database until somebody started it again. */
+const GROWS = '(x{1,255}){1,255}'
+const MANY_EMBEDS = Array.from({ length: 51 }, (_, number) => `a${number}:companies(id)`).join()
+const DEEP = `{"name": ${'['.repeat(9_000)}${']'.repeat(9_000)}}`
+
 describe('refusals', () => {
   const row = { ...owner, name: 'x' }
   const key = 'projects' as const
@@ -374,6 +385,9 @@ describe('refusals', () => {
     ['a relation with two keys', () => db.from('rfis').select('profiles(full_name)'), 300, 'PGRST201'],
     ['an unknown procedure', () => db.rpc('next_project_number', { p_job: 1 } as never), 404, 'PGRST202'],
     ['a text that is no id', () => db.from(key).select().eq('id', "' or 1=1 --"), 400, '22P02'],
+    ['a pattern that grows too large', () => db.from(key).select().filter('name', 'match', GROWS), 400, '2201B'],
+    ['such a pattern among others', () => db.from(key).select().or(`name.imatch."${GROWS}",name.eq.x`), 400, '2201B'],
+    ['more related tables than there is room for', () => db.from(key).select(MANY_EMBEDS as 'id'), 400, 'PT400'],
     ['SQL as an operator', () => db.from(key).select().filter('name', 'eq;drop', 'x'), 400, 'PGRST100'],
     ['SQL as a column', () => db.from(key).select('name;delete from projects'), 400, '42703'],
     ['SQL as a cast', () => db.from(key).select('name::text)from(projects'), 400, 'PGRST100'],
@@ -460,6 +474,7 @@ describe('who is asking', () => {
   test.each([
     ['malformed JSON', '{"name": ', 400],
     ['a text instead of a record', '"name"', 400],
+    ['brackets inside each other', DEEP, 400],
     ['more than 4 MB', `{"name": "${'x'.repeat(4 * 1024 * 1024)}"}`, 413],
   ])('a body of %s', async (_name, body, status) => {
     const init = { method: 'POST', headers: bearer(firm.token('manager')), body }

@@ -1,5 +1,6 @@
 import { type Catalogue, type Link, linkTo, type Table } from '@/backend/rest/catalogue'
 import { badQuery, RestError, unknownColumn } from '@/backend/rest/errors'
+import { refuseLargePattern } from '@/backend/rest/patterns'
 import {
   type Condition,
   type Embed,
@@ -113,7 +114,10 @@ function testSql(place: Place, test: Extract<Condition, { kind: 'test' }>, value
   const comparison = COMPARISONS.get(operator)
   if (!comparison) throw badQuery(`${operator}.${value}`, `unknown operator "${operator}"`)
   const bound = values.bind(pattern(operator, value))
-  return quantifier ? `${column} ${comparison} ${quantifier} (${bound})` : `${column} ${comparison} ${bound}`
+  const compared = `${column} ${comparison} ${quantifier ? `${quantifier} (${bound})` : bound}`
+  if (!comparison.startsWith('~')) return compared
+  refuseLargePattern(value)
+  return `case when platform.has_time() then ${compared} end`
 }
 
 function conditionSql(place: Place, condition: Condition, values: Values): string {

@@ -117,9 +117,33 @@ function refuseBadTextIn(source: string): void {
   })
 }
 
+/** Brackets inside each other. Some ten thousand are more than the embedded database survives. */
+const DEEPEST = 1_000
+
+function refuseDeep(source: string): void {
+  let depth = 0
+  let isText = false
+  for (let at = 0; at < source.length; at++) {
+    const sign = source[at]
+    if (sign === '\\') at++
+    else if (sign === '"') isText = !isText
+    else if (isText) continue
+    else if (sign === '[' || sign === '{') depth++
+    else if (sign === ']' || sign === '}') depth--
+    if (depth > DEEPEST) throw new BadRequest('The request has too many brackets inside each other.', 400, 'too_deep')
+  }
+}
+
+/** The text of a JSON body, which is yet to be parsed. */
+export async function readJsonText(request: Request, limit = JSON_LIMIT): Promise<string> {
+  const source = new TextDecoder().decode(await readBytes(request, limit))
+  refuseDeep(source)
+  return source
+}
+
 /** A JSON body, which must be a record; no body at all is an empty one. */
 export async function readJson(request: Request, limit = JSON_LIMIT): Promise<Record<string, unknown>> {
-  const source = new TextDecoder().decode(await readBytes(request, limit))
+  const source = await readJsonText(request, limit)
   if (!source.trim()) return {}
   let body: unknown
   try {
