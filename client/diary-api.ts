@@ -1,5 +1,4 @@
 import type { SaveOptions } from '@/client/requests/save-id'
-import { supabase } from '@/client/requests/supabase'
 import { notEmpty } from '@/client/requests/timed-fetch'
 import { type FilePart, web, webUpload } from '@/client/requests/web'
 import type { Row } from '@/domain/shared/tables'
@@ -31,16 +30,11 @@ const pathOf = (projectId: string, entryId?: string) =>
 export const diaryApi = {
   list: (projectId: string): Promise<DiaryPage> => notEmpty(web<DiaryPage>(`${pathOf(projectId)}?limit=30`)),
 
-  /** The status of a day's entry, "none" without one, or null when it couldn't be read. */
-  async dayStatus(projectId: string, day: string): Promise<string | null> {
+  /** The status of the entry of the firm's own day, "none" without one, or null when it couldn't be read. */
+  async dayStatus(projectId: string): Promise<string | null> {
     try {
-      const { data, error } = await supabase
-        .from('site_diary_entries')
-        .select('status')
-        .eq('project_id', projectId)
-        .eq('entry_date', day)
-        .maybeSingle()
-      return error ? null : (data?.status ?? 'none')
+      const { entries, today } = await notEmpty(web<DiaryPage>(`${pathOf(projectId)}?limit=1`))
+      return entries.find((entry) => entry.entry_date === today)?.status ?? 'none'
     } catch {
       return null
     }

@@ -58,6 +58,16 @@ test('a sign-up makes a business with its admin, who signs in; the address is th
 })
 
 test.each([
+  ['Australia/Perth', 'Australia/Perth'],
+  ['Etc/GMT-8', null],
+  ['Mars/Olympus', null],
+])('a business that is begun in the zone %s has the zone %s', async (timezone, zone) => {
+  await call(null, 'POST /api/auth/signup', { ...NEW, timezone })
+  const { data } = await firm.admin.from('organisations').select('timezone').eq('name', 'Kim Lee’s business').single()
+  expect(data).toEqual({ timezone: zone })
+})
+
+test.each([
   [{ full_name: ' ' }, 'Please enter your full name.'],
   [{ password: '1234567' }, 'Password must be at least 8 characters.'],
   [{ accepted_terms: false }, /agree to the Terms/],
@@ -80,9 +90,11 @@ test('a provider sign-in starts a business and its code works once, for the app 
   expect((await signedOut().auth.exchangeCodeForSession(code)).error).not.toBeNull()
   const { data: session } = await client.auth.exchangeCodeForSession(code)
   const token = session.session?.access_token ?? ''
-  const complete = () => call(token, 'POST /api/auth/oauth/complete', {})
+  const complete = () => call(token, 'POST /api/auth/oauth/complete', { timezone: 'Australia/Perth' })
   expect((await Promise.all([complete(), complete()])).map(({ status }) => status)).toEqual([200, 200])
   expect((await client.from('profiles').select('full_name').single()).data).toEqual({ full_name: 'Sam Hill' })
+  const { data: business } = await firm.admin.from('organisations').select('timezone').like('name', 'Sam Hill%')
+  expect(business).toEqual([{ timezone: 'Australia/Perth' }])
   expect((await client.auth.exchangeCodeForSession(code)).error).not.toBeNull()
 
   const elsewhere = page.replace(encodeURIComponent(options.redirectTo), encodeURIComponent('https://evil.test/'))

@@ -73,6 +73,10 @@ test('days follow the calendar of the phone, not of Greenwich', () => {
   expect(daysUntil('2026-03-09')).toBe(-1)
 })
 
+test('a stored day begins at midnight where the phone is, and so is the same day in America', () => {
+  expect([ago('2026-03-10'), ago('2026-03-09')]).toEqual(['10h ago', '1d ago'])
+})
+
 test('what is no time says so', () => {
   expect([ago(''), ago('soon'), shortDate(''), shortDate('soon')]).toEqual(['', '', '—', '—'])
   expect([daysUntil(null), daysUntil('soon')]).toEqual([null, null])

@@ -1,3 +1,4 @@
+import { isIsoDate } from '@/domain/shared/days'
 import { formatNumber } from '@/domain/shared/locale'
 import { type Amount, numberOrNull } from '@/domain/shared/numbers'
 
@@ -47,10 +48,13 @@ export function pct(value: Amount, decimals = 1): string {
   return number === null ? MISSING : `${number.toFixed(decimals)}%`
 }
 
+/** A day without a time is that day wherever the phone is: it begins at midnight there, and not in Greenwich. */
+const momentOf = (time: string): Date => new Date(isIsoDate(time) ? `${time}T00:00` : time)
+
 /** Says how long ago something was, in the shortest form. A time in the future is "just now". */
 export function ago(time: Time): string {
   if (!time) return ''
-  const elapsed = Date.now() - new Date(time).getTime()
+  const elapsed = Date.now() - momentOf(time).getTime()
   if (!Number.isFinite(elapsed)) return ''
   if (elapsed < MINUTE) return 'just now'
   if (elapsed < HOUR) return `${Math.floor(elapsed / MINUTE)}m ago`
@@ -61,7 +65,7 @@ export function ago(time: Time): string {
 
 /** 5 Mar, or 5 Mar 24 when it is another year. */
 export function shortDate(time: Time): string {
-  const date = time ? new Date(time) : null
+  const date = time ? momentOf(time) : null
   if (!date || Number.isNaN(date.getTime())) return MISSING
   const day = `${date.getDate()} ${MONTHS[date.getMonth()]}`
   const year = date.getFullYear()
@@ -71,7 +75,7 @@ export function shortDate(time: Time): string {
 /** Calendar days from today: 0 today, 1 tomorrow, −1 yesterday. */
 export function daysUntil(time: Time, now = new Date()): number | null {
   if (!time) return null
-  const day = new Date(time).setHours(0, 0, 0, 0)
+  const day = momentOf(time).setHours(0, 0, 0, 0)
   if (Number.isNaN(day)) return null
   // Rounded, as a day on which the clocks change has 23 or 25 hours; plus 0, so that today is never −0.
   return Math.round((day - new Date(now).setHours(0, 0, 0, 0)) / DAY) + 0
