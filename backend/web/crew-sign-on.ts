@@ -1,8 +1,10 @@
 import type { Sql } from '@/backend/services'
 import { tokenHash } from '@/backend/token'
 import { BadRequest } from '@/backend/web/serving/bodies'
-import { loadPerson } from '@/backend/web/serving/caller'
+import { loadPerson, type Person } from '@/backend/web/serving/caller'
+import { permissionsOf } from '@/backend/web/serving/permissions'
 import type { SignedInCall } from '@/backend/web/serving/route'
+import { can } from '@/domain/access/permissions'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { counted } from '@/domain/shared/texts'
 import { newToken } from '@/domain/shared/tokens'
@@ -28,10 +30,6 @@ const A_FEW_MINUTES = 5
 const A_DAY = 24 * 60
 const A_MONTH = 30 * A_DAY
 const A_YEAR = 365 * A_DAY
-const LIMITS: readonly Limit[] = [
-  { minutes: A_FEW_MINUTES, most: 5 },
-  { minutes: A_DAY / 2, most: 30 },
-]
 /** The limits for all strangers together. */
 const STRANGER_LIMITS: readonly Limit[] = [
   { minutes: A_FEW_MINUTES, most: 5 },
@@ -42,12 +40,32 @@ const STRANGER_LIMITS: readonly Limit[] = [
  * years.
  */
 const UNIT_LIMITS: readonly Limit[] = [{ minutes: A_YEAR, most: 10 }]
+
+/** Where the crew type their PINs day by day. */
+interface Device {
+  usual: readonly Limit[]
+  /** The limit after which it takes only the PINs that were right there before. */
+  forNewPins: Limit
+  /** What holds then instead of the usual. */
+  wornOut: readonly Limit[]
+}
+
+const PHONE_LIMITS: readonly Limit[] = [
+  { minutes: A_FEW_MINUTES, most: 5 },
+  { minutes: A_DAY / 2, most: 30 },
+]
 /**
- * The limit after which a phone of the crew takes only the PINs that were right there before. Without it, whoever has one
- * PIN would find that of a workmate within a week. Their own goes on working. Only a month counts: a joiner types theirs
- * at every label, and slips more often than this in a year.
+ * A phone of the crew, or of a colleague without rights to the workshop. Without the limit for new PINs, whoever has one
+ * would find that of a workmate within a week. Their own goes on working. Only a month counts: a joiner types theirs at
+ * every label, and slips more often than this in a year.
  */
-const NEW_PIN_LIMITS: readonly Limit[] = [{ minutes: A_MONTH, most: 100 }]
+const OWN_PHONE: Device = { usual: PHONE_LIMITS, forNewPins: { minutes: A_MONTH, most: 100 }, wornOut: PHONE_LIMITS }
+/** Everybody signs on here, and somebody always slips: no number of wrong PINs closes it for more than a few minutes. */
+const STATION: Device = {
+  usual: [{ minutes: A_FEW_MINUTES, most: 5 }],
+  forNewPins: { minutes: A_DAY / 2, most: 30 },
+  wornOut: [{ minutes: A_FEW_MINUTES, most: 1 }],
+}
 
 export interface PinFault {
   word: 'unknown_pin' | 'unfamiliar_pin' | 'too_many_attempts' | 'inactive_crew' | 'shared_pin'
@@ -64,9 +82,6 @@ export interface PinPlace {
 const fault = (word: PinFault['word'], minutes = 0): PinFault => ({ word, minutes })
 
 export const isPinFault = (found: CrewMember | PinFault): found is PinFault => 'word' in found
-
-/** Tells whether the wait is over as soon as a phone says that is "a few minutes". */
-export const isSoonOver = ({ minutes }: PinFault): boolean => minutes <= A_FEW_MINUTES
 
 export function pinRefusal({ word, minutes }: PinFault): Refusal {
   switch (word) {
@@ -116,26 +131,29 @@ async function phoneOf(
   sql: Sql,
   orgId: string,
   userId: string,
-  isMember: boolean,
+  member: Person | null,
   at: PinPlace | null,
   now: Date,
 ): Promise<Phone> {
-  if (isMember) return { counters: [{ place: userId, limits: LIMITS }], only: null }
-  const { rows } = await sql.query<{ crew_member_id: string; before: string[] }>(
-    `select known.crew_member_id, known.before from platform.crew_accounts known
-     join crew_members crew on crew.id = known.crew_member_id and crew.is_active
-     where known.organisation_id = $1 and known.user_id = $2`,
-    [orgId, userId],
+  const { rows } = await sql.query<{ crew: string[] }>(
+    `select known.crew_member_id || known.before as crew from platform.crew_accounts known
+     join crew_members last on last.id = known.crew_member_id and (last.is_active or known.is_member)
+     where known.organisation_id = $1 and known.user_id = $2 and known.is_member = $3`,
+    [orgId, userId, member !== null],
   )
-  const [known] = rows
-  if (known) {
-    const place = `crew ${known.crew_member_id}`
-    const isWornOut = (await minutesToWait(sql, [{ place, limits: NEW_PIN_LIMITS }], now)) > 0
-    return { counters: [{ place, limits: LIMITS }], only: isWornOut ? [known.crew_member_id, ...known.before] : null }
+  const crew = rows[0]?.crew ?? []
+  if (!member && crew.length === 0) {
+    const firm = { place: `firm ${orgId}`, limits: STRANGER_LIMITS }
+    const unit = at && { place: `label of ${at.unit_id ?? at.token}`, limits: UNIT_LIMITS }
+    return { counters: unit ? [firm, unit] : [firm], only: null }
   }
-  const firm = { place: `firm ${orgId}`, limits: STRANGER_LIMITS }
-  const unit = at && { place: `label of ${at.unit_id ?? at.token}`, limits: UNIT_LIMITS }
-  return { counters: unit ? [firm, unit] : [firm], only: null }
+  const place = member ? userId : `crew ${crew[0]}`
+  const isStation = member !== null && can(permissionsOf({ person: member }), 'workshop.view')
+  const { usual, forNewPins, wornOut } = isStation ? STATION : OWN_PHONE
+  const isWornOut = (await minutesToWait(sql, [{ place, limits: [forNewPins] }], now)) > 0
+  return isWornOut
+    ? { counters: [{ place, limits: wornOut }], only: crew }
+    : { counters: [{ place, limits: usual }], only: null }
 }
 
 /** Finds the crew member whose PIN it is. */
@@ -145,12 +163,13 @@ export async function crewByPin(
   pin: string,
   at: PinPlace | null = null,
 ): Promise<CrewMember | PinFault> {
-  const isMember = (await loadPerson(backend, session.userId))?.orgId === orgId
+  const person = await loadPerson(backend, session.userId)
+  const member = person?.orgId === orgId ? person : null
   const now = backend.now()
   return backend.asService(async (sql) => {
     // One after the other, so that nobody gets more tries by asking many times at once.
     await sql.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [orgId])
-    const { counters, only } = await phoneOf(sql, orgId, session.userId, isMember, at, now)
+    const { counters, only } = await phoneOf(sql, orgId, session.userId, member, at, now)
     const wait = await minutesToWait(sql, counters, now)
     if (wait > 0) return fault('too_many_attempts', wait)
     const { rows } = await sql.query<CrewMember & { is_active: boolean }>(
@@ -167,14 +186,13 @@ export async function crewByPin(
     }
     if (!found.is_active) return fault('inactive_crew')
     if (other?.is_active) return fault('shared_pin')
-    if (!isMember) {
-      await sql.query(
-        `insert into platform.crew_accounts (organisation_id, user_id, crew_member_id) values ($1, $2, $3)
-         on conflict (organisation_id, user_id) do update set crew_member_id = excluded.crew_member_id,
-           before = array(select distinct unnest(crew_accounts.before || crew_accounts.crew_member_id))`,
-        [orgId, session.userId, found.id],
-      )
-    }
+    await sql.query(
+      `insert into platform.crew_accounts (organisation_id, user_id, crew_member_id, is_member) values ($1, $2, $3, $4)
+       on conflict (organisation_id, user_id) do update
+       set crew_member_id = excluded.crew_member_id, is_member = excluded.is_member,
+         before = array(select distinct unnest(crew_accounts.before || crew_accounts.crew_member_id))`,
+      [orgId, session.userId, found.id, member !== null],
+    )
     return { id: found.id, name: found.name }
   })
 }

@@ -133,6 +133,11 @@ test('strangers share their tries at the PINs of a firm, fewest at one unit, and
   await expect(cut(UNIT, '7702')).rejects.toMatchObject({ code: 'unfamiliar_pin' })
   await cut(UNIT, '1623')
   await cut(UNIT, '4815')
+  // Nor does a colleague who has no rights to the workshop.
+  signIn('crew')
+  await query('update platform.wrong_pins set typed_at_place = $1', [firm.people.crew])
+  await expect(cut(UNIT, '7702')).rejects.toMatchObject({ code: 'unfamiliar_pin' })
+  await cut(UNIT, '1623')
 })
 
 test('parts begin a stage, the label of the unit ends it, and a unit that failed goes back', async () => {

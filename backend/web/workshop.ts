@@ -1,4 +1,4 @@
-import { crewByPin, givePass, isPinFault, isSoonOver, type PinFault, pinRefusal } from '@/backend/web/crew-sign-on'
+import { crewByPin, givePass, isPinFault, type PinFault, pinRefusal } from '@/backend/web/crew-sign-on'
 import { PRODUCTION_RULES } from '@/backend/web/production-rules'
 import { demand } from '@/backend/web/serving/permissions'
 import { forFirm, type Route } from '@/backend/web/serving/route'
@@ -74,7 +74,7 @@ const stations = forFirm('GET /api/joinery/stations', async (call) => {
   return rows
 })
 
-/** The phone knows these words, and has sentences of its own for them: too many attempts are over in "a few minutes". */
+/** The phone knows these words, and has sentences of its own for them: a station is closed for "a few minutes" at most. */
 const KNOWN_WORDS: readonly PinFault['word'][] = ['unknown_pin', 'too_many_attempts', 'inactive_crew']
 
 const signOn = forFirm('POST /api/workshop/station/sign-on', async (call) => {
@@ -84,7 +84,7 @@ const signOn = forFirm('POST /api/workshop/station/sign-on', async (call) => {
   const crew = await crewByPin(call, orgId, pin)
   if (!isPinFault(crew)) return { crew, ...(await givePass(call, 'station', orgId, crew.id)) }
   const refusal = pinRefusal(crew)
-  return KNOWN_WORDS.includes(crew.word) && isSoonOver(crew) ? refuse(refusal.status, crew.word, crew.word) : refusal
+  return KNOWN_WORDS.includes(crew.word) ? refuse(refusal.status, crew.word, crew.word) : refusal
 })
 
 export const routes: Route[] = [units, stations, signOn, clock]

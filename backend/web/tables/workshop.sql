@@ -36,7 +36,7 @@ create table if not exists platform.crew_passes (
   expires_at timestamptz not null
 );
 
--- Accounts of no member of the firm on which a PIN of its crew was right, with whose it was last.
+-- Accounts on which a PIN of the firm's crew was right, with whose it was last.
 create table if not exists platform.crew_accounts (
   organisation_id uuid not null references public.organisations on delete cascade,
   user_id uuid not null references auth.users on delete cascade,
@@ -45,7 +45,9 @@ create table if not exists platform.crew_accounts (
 );
 alter table platform.crew_accounts
   -- Whose it was before that.
-  add column if not exists before uuid[] not null default '{}';
+  add column if not exists before uuid[] not null default '{}',
+  -- Whether it was a member of the firm's, such as a station's. It is nobody's own phone, also once that member has left.
+  add column if not exists is_member boolean not null default false;
 
 -- PINs that were nobody's, by who is counted for them: an account, a crew member, or all strangers of a firm or at a unit.
 create table if not exists platform.wrong_pins (
