@@ -2,7 +2,6 @@ import { wallsBesideStairs } from '@/domain/frame/design/gaps/beside-stairs'
 import { type DesignGap, gapSentence, gapsAmong } from '@/domain/frame/design/gaps/design-gap'
 import { beamGaps } from '@/domain/frame/design/gaps/ends-of-beams'
 import { tieDownGaps, WEAK_ANCHORS } from '@/domain/frame/design/gaps/held-down'
-import { lintelsUnderRooms } from '@/domain/frame/design/gaps/lintels-under-rooms'
 import { FOOTING_MATTERS, lostLoads } from '@/domain/frame/design/gaps/loads-on-footings'
 import { makingGaps } from '@/domain/frame/design/gaps/made-otherwise'
 import { MASONRY_ON_FOOTINGS, masonryGaps } from '@/domain/frame/design/gaps/masonry'
@@ -30,7 +29,6 @@ export function designGaps(design: DesignPass): DesignGap[] {
     ...tieDownGaps(pass),
     ...weakMembers(pass),
     wallsBesideStairs(pass),
-    lintelsUnderRooms(pass),
     ...studGaps(pass),
     ...beamGaps(pass),
     ...lostLoads(pass),

@@ -1,4 +1,4 @@
-import { type DesignGap, isUsedUp } from '@/domain/frame/design/gaps/design-gap'
+import { type DesignGap, isUsedUp, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import { overloadedLintels } from '@/domain/frame/design/gaps/whole-loads'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { checkLintel } from '@/domain/frame/design/sizing/lintels'
@@ -7,15 +7,11 @@ import { sectionByKey } from '@/domain/joinery/frame-sections'
 
 /**
  * Lintels are checked for the roof once for each room that stands over their wall, and wide ones fail for that alone.
- * Certificates hold the checks, so they stay. `pass` has each roof in one place.
+ * Certificates hold the checks, so they stay. `pass` has each roof in one place, and `uses` is what else the lintels carry.
  */
-export function lintelsUnderRooms(pass: DesignPass): DesignGap {
+export function lintelsUnderRooms(pass: DesignPass, uses: readonly MemberUse[]): DesignGap {
   const failed = new Map(pass.checks.filter(({ status }) => status === 'fail').map((check) => [check.id, check]))
-  const tooWeak = new Set(
-    overloadedLintels(pass, 'fail')
-      .filter(isUsedUp)
-      .map(({ name }) => name),
-  )
+  const tooWeak = new Set([...overloadedLintels(pass, 'fail'), ...uses].filter(isUsedUp).map(({ name }) => name))
   const members = pass.panels.flatMap((panel) => {
     const key = frameKey(panel.level ?? 0, panel.wallId)
     return (panel.params.openings ?? []).flatMap((opening, at) => {

@@ -5,6 +5,7 @@ import { because, type DesignGap, isUsedUp, type MemberUse, usedUp } from '@/dom
 import { weakUnderGirders } from '@/domain/frame/design/gaps/girder-heels'
 import { liftedPlates } from '@/domain/frame/design/gaps/held-down'
 import { lintelsUnderPoints } from '@/domain/frame/design/gaps/lintels-under-points'
+import { lintelsUnderRooms } from '@/domain/frame/design/gaps/lintels-under-rooms'
 import { lintelsUnderTrusses } from '@/domain/frame/design/gaps/lintels-under-trusses'
 import { weakOwnTrusses } from '@/domain/frame/design/gaps/own-trusses'
 import { pressedLintels } from '@/domain/frame/design/gaps/pressed-lintels'
@@ -75,6 +76,7 @@ const platesOf = (place: 'top' | 'bottom', uses: readonly MemberUse[]): MemberUs
 export function weakMembers(pass: DesignPass): DesignGap[] {
   const pushes = bracingPushes(pass)
   const pressed = groupBy(weakUnderJambs(pass), ({ of }) => of)
+  const lintels = weakLintels(pass, pushes, pressed.get('lintels') ?? [])
   // Of steel plates the design states it.
   const bent = pass.spec.material === 'steel' ? [] : bentPlates(pass)
   return [
@@ -82,8 +84,9 @@ export function weakMembers(pass: DesignPass): DesignGap[] {
       tooWeak: 'lintels',
       matter:
         'Lintels are checked for an even load of roof and floor, and look too weak for what else presses, lifts or pushes on them — the engineer sizes them',
-      members: usedUp(weakLintels(pass, pushes, pressed.get('lintels') ?? [])),
+      members: usedUp(lintels),
     },
+    lintelsUnderRooms(pass, lintels),
     {
       tooWeak: 'studs',
       matter:

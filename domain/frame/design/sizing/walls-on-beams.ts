@@ -29,7 +29,7 @@ import type { FrameCheck } from '@/domain/frame/records/frame-check'
 import { frameKey } from '@/domain/frame/records/frame-key'
 import type { FrameMember, PlanPoint } from '@/domain/frame/records/frame-records'
 import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
-import { add, scale, wholePoint } from '@/domain/plans/geometry'
+import { add, dist, scale, wholePoint } from '@/domain/plans/geometry'
 import { roundTo } from '@/domain/shared/rounding'
 
 /**
@@ -239,6 +239,7 @@ function standPost(
       transfer: { level, wallId, mode },
     })
   }
+  const isKnown = pass.postLoads.some(({ level, at: other }) => level === lower.index && dist(other, point) < 1)
   pass.postLoads.push({ id, label, level: lower.index, at: point, kN, role: 'general' })
   bringDown(pass, at - 1, point, kN, label)
   pass.checks.push({
@@ -252,5 +253,7 @@ function standPost(
     ratio: null,
     detail: postDetail(kN, lower.name, at === 0),
   })
-  pass.warnings.push(postWarning(fullName, lower.name, point, kN, at === 0))
+  // Where several beams meet, one post is enough to know of. What each brings is for the engineer.
+  const readers = isKnown ? pass.assumptions : pass.warnings
+  readers.push(postWarning(fullName, lower.name, point, kN, at === 0))
 }
