@@ -139,7 +139,7 @@ export default defineConfig({
         resolve: { alias: [at] },
         test: {
           ...patient,
-          name: 'phones',
+          name: 'phone-run',
           include: ['tests/phone-run/**/*.test.ts'],
           globalSetup: ['tests/phone-run/bundles.ts', 'tests/snapshot.ts'],
           environment: 'node',

@@ -21,6 +21,8 @@ import { startPhone } from '@/tests/phone-run/phone'
  */
 
 const PASSWORD = 'only for tests'
+/** On a small machine where all else runs too. */
+const LONGEST_BUILD_MS = 600_000
 const SIGN_IN = '/login'
 /** Nobody gets away from it by a link. */
 const STATION = '/station'
@@ -36,7 +38,7 @@ beforeAll(async () => {
   await fillDemo(backend, PASSWORD)
   publicKey = await anonKey(backend)
   while (!existsSync(join(inject('bundles'), 'ended'))) await wait(100)
-})
+}, LONGEST_BUILD_MS)
 
 afterAll(() => backend?.close())
 
@@ -71,18 +73,17 @@ test.each(['android', 'ios'] as const)('every screen opens on a phone with %s', 
   phone.write('Password', PASSWORD)
   await phone.rest()
   phone.press('Sign in')
+  await phone.rest()
   const addresses = ROUTES.map(([, { address }]) => address).filter((address) => ![SIGN_IN, STATION].includes(address))
   for (const address of [...addresses, STATION]) {
-    await phone.rest()
     phone.open(address)
     await look(address)
   }
   phone.switchOff()
 
-  expect(failures).toEqual([])
   const isOwn = (text: string) => [...shown.values()].filter((texts) => texts.includes(text)).length === 1
-  const withoutOwnWords = [...shown].filter(([, texts]) => !texts.some(isOwn)).map(([address]) => address)
-  expect(withoutOwnWords).toEqual([])
+  for (const [address, texts] of shown) if (!texts.some(isOwn)) failures.push(`${address} shows nothing of its own`)
+  expect(failures).toEqual([])
 })
 
 test('a build without the address of the backend names the setting', async () => {

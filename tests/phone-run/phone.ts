@@ -8,6 +8,8 @@ type Run = (...given: never[]) => void
 
 /** Looks, one after the other, at which nothing is on its way. */
 const QUIET_LOOKS = 5
+const MOST_LOOKS = 2000
+const SPINNER = /ActivityIndicator|ProgressBar/
 
 /**
  * A phone on which the app is started: the very script that Metro builds for it, with React's own renderer. The script
@@ -16,7 +18,10 @@ const QUIET_LOOKS = 5
 export function startPhone(system: PhoneSystem, code: string, send: Send) {
   /** What went wrong: warnings and errors on the console, failures of the app's code, refused requests. */
   const failures: string[] = []
-  const say = (...words: unknown[]) => void failures.push(words.map(inWords).join(' '))
+  const say = (...words: unknown[]) => {
+    const failure = words.map(inWords).join(' ')
+    if (!failures.includes(failure)) failures.push(failure)
+  }
   let isOn = true
   let underWay = 0
 
@@ -42,7 +47,7 @@ export function startPhone(system: PhoneSystem, code: string, send: Send) {
     }
   }
 
-  const tree = viewTree(soon)
+  const tree = viewTree(soon, say)
   const modules: Record<string, object> = {
     ...reactModules(system, soon),
     ExceptionsManager: { reportException: ({ message }: { message: string }) => say(message) },
@@ -98,7 +103,13 @@ export function startPhone(system: PhoneSystem, code: string, send: Send) {
     open: (address: string) => call('RCTDeviceEventEmitter', 'emit', 'url', { url: `tarnel:/${address}` }),
     /** Waits until all that was asked for is there. The app runs in this process: however slow it is, it gets its turn. */
     rest: async () => {
-      for (let quiet = 0; quiet < QUIET_LOOKS; await wait(20)) quiet = underWay === 0 ? quiet + 1 : 0
+      let looks = 0
+      for (let quiet = 0; quiet < QUIET_LOOKS && looks < MOST_LOOKS; looks++) {
+        await wait(20)
+        const isQuiet = underWay === 0 && !tree.views().some(({ name }) => SPINNER.test(name))
+        quiet = isQuiet ? quiet + 1 : 0
+      }
+      if (looks === MOST_LOOKS) say('This screen waits for ever.')
     },
     switchOff: () => {
       isOn = false

@@ -20,7 +20,7 @@ const FRAME = { x: 0, y: 0, ...WINDOW }
 const TEXT = 'RCTRawText'
 
 /** `soon` runs something after what is under way. */
-export function viewTree(soon: (run: () => void) => void) {
+export function viewTree(soon: (run: () => void) => void, complain: (what: string) => void) {
   const roots = new Map<number, View[]>()
   const laidOut = new Set<number>()
   let told: Told = () => undefined
@@ -65,7 +65,7 @@ export function viewTree(soon: (run: () => void) => void) {
     appendChild: (parent: View, child: View): View => {
       // A browser shows it all the same. A phone doesn't, or the app ends.
       if (child.name === TEXT && !parent.name.includes('Text')) {
-        throw new Error(`"${child.props.text}" stands outside a <Text>, in ${parent.name}`)
+        complain(`"${child.props.text}" stands outside a <Text>, in ${parent.name}`)
       }
       parent.children.push(child)
       return parent
@@ -80,8 +80,6 @@ export function viewTree(soon: (run: () => void) => void) {
       told = listener
     },
     dispatchCommand: () => undefined,
-    setIsJSResponder: () => undefined,
-    unstable_DefaultEventPriority: 32,
     unstable_DiscreteEventPriority: 2,
     unstable_ContinuousEventPriority: 8,
     unstable_IdleEventPriority: 268435456,
@@ -91,8 +89,6 @@ export function viewTree(soon: (run: () => void) => void) {
   const measures = {
     linkRootNode: () => ({}),
     measure: (_: View, done: (...frame: number[]) => void) => done(0, 0, WINDOW.width, WINDOW.height, 0, 0),
-    measureInWindow: (_: View, done: (...frame: number[]) => void) => done(0, 0, WINDOW.width, WINDOW.height),
-    getBoundingClientRect: () => [0, 0, WINDOW.width, WINDOW.height],
     setNativeProps: () => undefined,
   }
 
