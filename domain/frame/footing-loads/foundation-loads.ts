@@ -137,8 +137,9 @@ function wallLoad(
   // Other callers may know of the tie-down no more than its anchors.
   const { anchors, netUpliftKPa = 0 } = design.tieDown
   const anchored = anchors.filter((row) => row.level === level && row.wallId === wall.id).map((row) => row.upliftKNm)
+  const liftedShare = width.anchoredRoof ? width.roof / width.anchoredRoof : 1
   // The frame has no anchors in masonry, but the wind lifts the roof on it all the same.
-  const upliftPlate = Math.max(0, ...anchored) || (netUpliftKPa * width.roof) / 1000
+  const upliftPlate = liftedShare * Math.max(0, ...anchored) || (netUpliftKPa * width.roof) / 1000
   return {
     key,
     wallId: wall.id,

@@ -320,9 +320,19 @@ export interface FoundationInputs {
   roofCladding: 'sheet' | 'tile'
   /**
    * The load widths that each wall carries. A masonry wall also has whether it is on the outside in the plan, and under
-   * a frame what the walls on it weigh, in kN/m.
+   * a frame what the walls on it weigh, in kN/m. A framed one has the roof that its anchors are made for, if it is more.
    */
-  walls: Record<string, { roof: number; floor: number; storeysAbove: number; outer?: boolean; wallsAboveKNm?: number }>
+  walls: Record<
+    string,
+    {
+      roof: number
+      floor: number
+      storeysAbove: number
+      outer?: boolean
+      wallsAboveKNm?: number
+      anchoredRoof?: number
+    }
+  >
   posts: { id: string; label: string; level: number; at: PlanPoint; kN: number; role: string }[]
   /** The heels of girder trusses. */
   girders: { key: string; at: PlanPoint; kN: number }[]

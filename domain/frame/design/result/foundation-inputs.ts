@@ -107,7 +107,9 @@ export function foundationInputs(pass: DesignPass): FoundationInputs {
     walls: Object.fromEntries(
       [...new Set([...carried.keys(), ...outer])].map((key) => {
         const on = carried.get(key) ?? UNLOADED
-        const widths = { ...on, roof: Math.round(on.roof), floor: Math.round(on.floor) }
+        const roof = Math.round(on.roof)
+        const anchoredRoof = Math.round(pass.rlw.get(key) ?? 0)
+        const widths = { ...on, roof, floor: Math.round(on.floor), ...(anchoredRoof > roof && { anchoredRoof }) }
         return [key, outer.has(key) ? { ...widths, outer: true } : widths]
       }),
     ),

@@ -30,12 +30,15 @@ test('three bedrooms over one living room bring its outer walls one roof, which 
 test.each(['timber-frame', 'block'] as const)('the footings under a living room of %s get one roof', (construction) => {
   const living = linePlan(outer, { level: { ...level, storey: 0 } })
   for (const wall of living.walls) wall.structure = { construction }
-  const roofOver = (rooms: typeof outer): number => {
+  const roofOver = (rooms: typeof outer) => {
     const upper = linePlan({ ...outer, ...rooms }, { level: { ...level, storey: 1 } })
-    const house = designHouseFrame([living, upper], { material: 'timber', roof: { ridge: 'x' } })
-    return sum(foundationLoads(house).walls.map(({ parts, lengthM }) => parts.roof * lengthM))
+    const house = designHouseFrame([living, upper], { material: 'timber', site: { windClass: 'N3' }, roof: { ridge: 'x' } }) // biome-ignore format: a row
+    const { walls, totals } = foundationLoads(house)
+    return { weight: sum(walls.map(({ parts, lengthM }) => parts.roof * lengthM)), uplift: totals.uplift }
   }
   const whole = roofOver({})
-  expect(whole).toBeGreaterThan(0.4 * 12 * 4.5)
-  expect(roofOver({ P: [4000, 0, 4000, 4500], Q: [8000, 0, 8000, 4500] })).toBeCloseTo(whole, 1)
+  expect(whole.weight).toBeGreaterThan(0.4 * 12 * 4.5)
+  const inRooms = roofOver({ P: [4000, 0, 4000, 4500], Q: [8000, 0, 8000, 4500] })
+  expect(inRooms.weight / whole.weight).toBeCloseTo(1, 3)
+  expect(inRooms.uplift / whole.uplift).toBeCloseTo(1, 1)
 })
