@@ -181,20 +181,27 @@ test('signing out before the code also ends the alerts of this phone', async () 
   expect(await keyValueStore.getItem('tarnel.push.device')).toBeNull()
 })
 
-test('refused requests share one prompt, and none waits for ever when it goes away', async () => {
+test('refused requests share one prompt, which rests once it was left; the next person is asked anew', async () => {
   await openApp('/', { as: 'manager' })
   await tabs()
   const ask = () => requestStepUp({ kind: 'code', message: 'Approving needs a code.', signin: false })
-  let answers = Promise.all([ask(), ask()])
+  const answers = Promise.all([ask(), ask()])
   await screen.findByText('Approving needs a code.')
   press('Cancel')
   expect(await answers).toEqual([false, false])
+  expect(await ask()).toBe(false)
 
   vi.setSystemTime(NOW.getTime() + 31_000)
-  answers = Promise.all([ask(), ask()])
+  ask()
   await screen.findByText('Approving needs a code.')
   await act(() => supabase.auth.signOut({ scope: 'local' }))
-  expect(await answers).toEqual([false, false])
+  expect(screen.queryByText('Approving needs a code.')).toBeNull()
+  await act(async () => {
+    await supabase.auth.setSession({ access_token: currentFirm().phoneToken('owner'), refresh_token: 'none' })
+  })
+  await tabs()
+  ask()
+  await screen.findByText('Approving needs a code.')
 })
 
 test('nothing goes to the AI before the person agrees', async () => {
