@@ -47,6 +47,16 @@ test('a company is engaged once, also by two orders at once', async () => {
   expect(await engagements()).toHaveLength(1)
 })
 
+test.each([true, false])('so it is when one of them loses its answer (arrived: %s)', async (arrives) => {
+  const db = clientOnBadLine(firm, 'manager', { cut: 1, arrives, writes: 0 })
+  const both = await Promise.all([
+    afterWorkOrderStatusChange(manager, issued({ value: 500 }), true),
+    afterWorkOrderStatusChange({ ...manager, db }, issued({ value: 900 }), true),
+  ])
+  expect(both.filter(({ engaged }) => engaged)).toHaveLength(1)
+  expect(await engagements()).toHaveLength(1)
+})
+
 test('the engagement that others see later is the later one, however long ago its write began', async () => {
   const isLater = await firm.backend.asService(async (sql) => {
     await sql.query('select pg_sleep(0.05)')
@@ -57,16 +67,6 @@ test('the engagement that others see later is the later one, however long ago it
     return rows[0]?.is_later
   })
   expect(isLater).toBe(true)
-})
-
-test.each([true, false])('so it is when one of them loses its answer (arrived: %s)', async (arrives) => {
-  const db = clientOnBadLine(firm, 'manager', { cut: 1, arrives, writes: 0 })
-  const both = await Promise.all([
-    afterWorkOrderStatusChange(manager, issued({ value: 500 }), true),
-    afterWorkOrderStatusChange({ ...manager, db }, issued({ value: 900 }), true),
-  ])
-  expect(both.filter(({ engaged }) => engaged)).toHaveLength(1)
-  expect(await engagements()).toHaveLength(1)
 })
 
 test('a completed order completes its task, and says so only when that was written', async () => {
