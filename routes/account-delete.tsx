@@ -44,7 +44,7 @@ async function clearPhone(userId: string | null): Promise<void> {
   }
   const going = keys.filter((key) => key.startsWith('tarnel.') && !isOthers(key))
   await Promise.allSettled(going.map((key) => keyValueStore.removeItem(key)))
-  await clearKeptFiles().catch(() => undefined)
+  clearKeptFiles().catch(() => undefined)
 }
 
 export default function AccountDeleteScreen() {
