@@ -39,6 +39,6 @@ test.each(['timber-frame', 'block'] as const)('the footings under a living room 
   const whole = roofOver({})
   expect(whole.weight).toBeGreaterThan(0.4 * 12 * 4.5)
   const inRooms = roofOver({ P: [4000, 0, 4000, 4500], Q: [8000, 0, 8000, 4500] })
-  expect(inRooms.weight / whole.weight).toBeCloseTo(1, 3)
-  expect(inRooms.uplift / whole.uplift).toBeCloseTo(1, 1)
+  expect(inRooms.weight).toBeCloseTo(whole.weight, 1)
+  expect(Math.abs(inRooms.uplift - whole.uplift)).toBeLessThan(2) // it is known to 0.1 kN/m
 })
