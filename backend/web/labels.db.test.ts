@@ -389,6 +389,35 @@ test('on site each copy is logged once by the job’s crew, and begins anew afte
   await expect(labelsApi.notes(UNIT, proof)).rejects.toMatchObject({ status: 401, code: 'site_pass' })
 })
 
+test('what visitors send is a few photos, and stands with the label instead of among the papers of the job', async () => {
+  const { unit } = await addUnit({ production_status: 'dispatched' })
+  await addCrew('Tyson Clarke', '1623')
+  signIn('client')
+  const leave = (start: string, name = 'IMG_1.jpg') => {
+    const sent = new File([Buffer.from(start, 'latin1')], name, { type: 'image/jpeg' })
+    vi.mocked(fileParts.sendablePart).mockResolvedValue(sent)
+    return labelsApi.note(UNIT, { kind: 'damaged', body: '', guest: { name: 'Jo' } }, [photo])
+  }
+  for (const start of ['<!doctype html>', '%PDF-1.7', 'MZ']) await expect(leave(start)).rejects.toThrow('is no photo')
+  const JPEG = '\xff\xd8\xff\xe0'
+  const pictures = [JPEG, '\x89PNG\r\n\x1a\n', 'GIF89a', 'RIFF....WEBPVP8 ', '\0\0\0\x18ftypheic', '\0\0\0\x1cftypmif1']
+  for (const start of pictures) await leave(start, `${'x'.repeat(10_000)}.pdf.exe`)
+  const { rows: kept } = await query('select distinct name, mime_type, project_id from documents order by name')
+  expect(kept.map(({ name }) => name)).toEqual(['Photo.gif', 'Photo.heic', 'Photo.jpeg', 'Photo.png', 'Photo.webp'])
+  expect(kept[1]).toEqual({ name: 'Photo.heic', mime_type: 'image/heic', project_id: null })
+
+  const more = await Promise.allSettled(Array.from({ length: 20 }, () => leave(JPEG)))
+  expect(more.filter(({ status }) => status === 'fulfilled')).toHaveLength(14)
+  await expect(leave(JPEG)).rejects.toMatchObject({ status: 429 })
+  // The crew go on, and their photos are the job's.
+  const proof = { sitePass: ((await labelsApi.session(UNIT, '1623')) as { pass: string }).pass }
+  await labelsApi.note(UNIT, { kind: 'note', body: '' }, [photo], proof)
+  expect((await query('select from documents where project_id = $1', [unit.project_id])).rows).toHaveLength(1)
+  expect(((await labelsApi.notes(UNIT, proof)) as { notes: unknown[] }).notes).toHaveLength(21)
+  await query("update platform.label_notes set created_at = created_at - interval '1 day'")
+  await leave(JPEG)
+})
+
 test('what goes back to the workshop is not logged by somebody else in the same moment', async () => {
   const { unit } = await addUnit({ production_status: 'dispatched' })
   await addStages(unit.id)

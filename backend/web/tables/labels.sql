@@ -54,6 +54,8 @@ alter table platform.label_notes
   add column if not exists source text not null default 'site',
   -- Whether its author is on the job's crew.
   add column if not exists on_job boolean,
+  -- Whether its author showed neither an account of the firm nor a PIN of its crew.
+  add column if not exists by_visitor boolean not null default false,
   add column if not exists photos uuid[] not null default '{}',
   add column if not exists resolved_at timestamptz,
   add column if not exists number bigserial;

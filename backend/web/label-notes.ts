@@ -1,0 +1,126 @@
+import {
+  type Actor,
+  actorAt,
+  demandActor,
+  isOnJob,
+  keepPhotos,
+  type Label,
+  labelOf,
+  unitOf,
+} from '@/backend/web/label-access'
+import { copyFrom } from '@/backend/web/label-records'
+import { unitNotes } from '@/backend/web/label-view'
+import { BadRequest } from '@/backend/web/serving/bodies'
+import { inTurn } from '@/backend/web/serving/in-turn'
+import { pictureKind } from '@/backend/web/serving/picture-kind'
+import { forSignedIn, type Route, type SignedInCall } from '@/backend/web/serving/route'
+import { refuse } from '@/domain/shared/refusals'
+import { isId } from '@/domain/shared/tokens'
+import { NOTE_KIND_WORDS, type NoteKind } from '@/domain/workshop/label-words'
+
+/** The notes on a label. Visitors may leave some too, with their name. */
+
+const notes = forSignedIn('GET /api/q/:token/notes', async (call) => {
+  const label = await labelOf(call)
+  await demandActor(call, label, 'site')
+  return { notes: await unitNotes(call, unitOf(label)) }
+})
+
+interface Note {
+  kind: string
+  body: string
+  parent: string | null
+  spot: number | null
+  author: string
+  photos: readonly File[]
+}
+
+const NO_NOTE = refuse(404, 'The note you are answering is not here any more.')
+
+async function keepNote(call: SignedInCall, label: Label, actor: Actor | null, note: Note) {
+  const { kind, body, parent, spot, author, photos } = note
+  const onJob = actor ? !actor.crewId || (await isOnJob(call, label, actor.crewId)) : false
+  // What strangers send stands with the label alone: among the papers of the job it would push the firm's own away.
+  const photoIds = await keepPhotos(call, actor ? label : { ...label, project_id: null }, photos, 'Label notes')
+  const { rows } = await call.backend.asService((sql) =>
+    sql.query<{ id: string }>(
+      `insert into platform.label_notes
+         (token, unit_id, parent_id, kind, body, spot, author_name, on_job, photos, created_at, by_visitor)
+       select $1, $2::uuid, $3::uuid, $4, $5, $6, $7, $8, $9::uuid[], $10, $11
+       where $3::uuid is null or exists (select from platform.label_notes where unit_id = $2::uuid and id = $3::uuid)
+       returning id`,
+      [
+        label.token,
+        label.unit_id,
+        parent,
+        kind,
+        body,
+        spot,
+        author,
+        onJob,
+        photoIds,
+        call.backend.now(),
+        actor === null,
+      ],
+    ),
+  )
+  return rows[0] ?? NO_NOTE
+}
+
+// Visitors -----------------------------------------------------------------------------------------------------------
+
+/** Every phone that opens the unit's label loads its notes, and anybody with an account may leave one as a visitor. */
+const LONGEST_OF_VISITOR = 4_000
+const MOST_PHOTOS_OF_VISITOR = 8
+/** The most notes that all visitors together leave on a unit within a day. */
+const MOST_OF_VISITORS = 20
+
+/** Their photos get a name of ours: theirs could be anything. */
+async function visitorPhoto(file: File): Promise<File> {
+  const kind = await pictureKind(file)
+  if (kind) return new File([file], `Photo.${kind}`, { type: `image/${kind}` })
+  throw new BadRequest('One of these is no photo. Visitors can add only photos.')
+}
+
+async function keepVisitorNote(call: SignedInCall, label: Label, note: Note) {
+  if (note.author.length + note.body.length > LONGEST_OF_VISITOR) {
+    return refuse(400, `This is too long: a visitor's note has at most ${LONGEST_OF_VISITOR} characters.`)
+  }
+  if (note.photos.length > MOST_PHOTOS_OF_VISITOR) {
+    return refuse(400, `A visitor's note has at most ${MOST_PHOTOS_OF_VISITOR} photos.`)
+  }
+  const photos = await Promise.all(note.photos.map(visitorPhoto))
+  return inTurn(call.backend, `visitors of ${label.unit_id ?? label.token}`, async () => {
+    const { rows } = await call.backend.asService((sql) =>
+      sql.query(
+        `select from platform.label_notes
+         where by_visitor and created_at > $3::timestamptz - interval '1 day'
+           and case when $2::uuid is null then token = $1 else unit_id = $2 end`,
+        [label.token, label.unit_id, call.backend.now()],
+      ),
+    )
+    if (rows.length < MOST_OF_VISITORS) return keepNote(call, label, null, { ...note, photos })
+    return refuse(429, 'Visitors have left many notes here today. Leave yours tomorrow, or use a crew PIN.')
+  })
+}
+
+const note = forSignedIn('POST /api/q/:token/note', async (call) => {
+  const label = await labelOf(call)
+  const form = await call.form()
+  const actor = await actorAt(call, label, 'site', form.text('pin'))
+  const name = actor?.name ?? form.text('guest_name')?.trim()
+  if (!name) return refuse(400, 'Leave your name, or use your crew PIN.')
+  const kind = form.text('kind') ?? 'note'
+  const body = form.text('body')?.trim() ?? ''
+  const photos = form.files('photo')
+  if (!Object.hasOwn(NOTE_KIND_WORDS, kind as NoteKind)) return refuse(400, 'This is no kind of note.')
+  if (!body && photos.length === 0) return refuse(400, 'Write the note first.')
+  const parent = form.text('parent_id') || null
+  if (parent && !isId(parent)) return NO_NOTE
+  const contact = actor ? null : form.text('guest_contact')?.trim()
+  const author = contact ? `${name} (${contact})` : name
+  const written = { kind, body, parent, spot: copyFrom(form.text('spot')), author, photos }
+  return actor ? keepNote(call, label, actor, written) : keepVisitorNote(call, label, written)
+})
+
+export const routes: Route[] = [notes, note]
