@@ -1,7 +1,7 @@
 import { beamsInWind } from '@/domain/frame/design/gaps/beams-in-wind'
 import { bentPlates } from '@/domain/frame/design/gaps/bent-plates'
 import { type BracingPushes, bracingPushes } from '@/domain/frame/design/gaps/bracing-pushes'
-import { because, type DesignGap, isUsedUp, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
+import { because, type DesignGap, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
 import { weakUnderGirders } from '@/domain/frame/design/gaps/girder-heels'
 import { liftedPlates } from '@/domain/frame/design/gaps/held-down'
 import { lintelsUnderPoints } from '@/domain/frame/design/gaps/lintels-under-points'
@@ -37,27 +37,29 @@ const nameOf = ({ application, subject }: FrameCheck): string =>
     ? subject.replace(' — ', ' ').replace(/ \(.*$/, '')
     : subject.replace(/ — .*$/, '')
 
-/** Lintels that are calculated count with what really stands on them, beams under upper walls have their own warning. */
+/** Beams under upper walls have a warning of their own, and of the lintels only those by a table fail as they are. */
 const isPlain = ({ id, application, basis }: FrameCheck): boolean =>
   application === 'lintel' ? basis === 'table' : SIZED.has(application) && !id.startsWith('transfer:')
+
+/** Those that fail with what really stands on them. */
+const failedLintels = (pass: DesignPass): MemberUse[] => overloadedLintels(pass, 'fail').filter(({ use }) => use > 1)
+
+/** What fails by less than half a per cent fails all the same. */
+const BY_A_HAIR = 1.01
 
 export const failedMembers = (pass: DesignPass): DesignGap => ({
   matter: 'These are too weak — they get a shorter span or a stronger section, or the engineer designs them',
   members: usedUp([
-    ...overloadedLintels(pass, 'fail').map((lintel) => ({ ...lintel, name: `Lintel ${lintel.name}` })),
+    ...failedLintels(pass).map(({ name, use }) => ({ name: `Lintel ${name}`, use: Math.max(use, BY_A_HAIR) })),
     ...pass.checks
       .filter((check) => check.status === 'fail' && isPlain(check))
-      .map((check) => ({ name: nameOf(check), use: check.ratio ?? Number.POSITIVE_INFINITY })),
+      .map((check) => ({ name: nameOf(check), use: Math.max(check.ratio ?? 0, BY_A_HAIR) })),
   ]),
   isForBuilder: true,
 })
 
 function weakLintels(pass: DesignPass, pushes: BracingPushes, pressed: readonly MemberUse[]): MemberUse[] {
-  const failed = new Set(
-    overloadedLintels(pass, 'fail')
-      .filter(isUsedUp)
-      .map(({ name }) => name),
-  )
+  const failed = new Set(failedLintels(pass).map(({ name }) => name))
   const uses = [
     ...because('under its whole load', overloadedLintels(pass)),
     ...because('under one truss', lintelsUnderTrusses(pass)),
