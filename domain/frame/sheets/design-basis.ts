@@ -1,5 +1,5 @@
 import { resolveGround } from '@/domain/foundations/ground'
-import { mergedLoads, roofOf } from '@/domain/frame/design/pass/start-pass'
+import { mergedLoads, roofOf, TROPICAL_K6, TROPICAL_TIMBER } from '@/domain/frame/design/pass/start-pass'
 import type { FrameCheck } from '@/domain/frame/records/frame-check'
 import type { FrameSpec, HouseFrameDesign, SpecialRoofLoad } from '@/domain/frame/records/house-frame-design'
 import { WIND_SPEEDS } from '@/domain/frame/wind/wind-classes'
@@ -116,7 +116,7 @@ function windRows({ spec, wind, tieDown }: HouseFrameDesign): BasisRow[] {
 // Loads
 
 function timberK6({ spec, assumptions }: HouseFrameDesign): number {
-  return spec.limits?.k6 ?? (assumptions.some((assumption) => assumption.includes('k6 0.9')) ? 0.9 : 1)
+  return spec.limits?.k6 ?? (assumptions.some((assumption) => assumption.includes(TROPICAL_TIMBER)) ? TROPICAL_K6 : 1)
 }
 
 function loadRows(design: HouseFrameDesign): BasisRow[] {

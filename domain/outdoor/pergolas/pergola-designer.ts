@@ -26,7 +26,7 @@ import {
   pergolaLabel,
   pitchWarnings,
 } from '@/domain/outdoor/pergolas/pergola-texts'
-import { designPier, designSlabBase, type PostFooting } from '@/domain/outdoor/pergolas/post-footings'
+import { designPier, designSlabBase, FIXED_BASE, type PostFooting } from '@/domain/outdoor/pergolas/post-footings'
 import type { SheetSpan } from '@/domain/outdoor/pergolas/roof-coverings'
 import { roofEndItems } from '@/domain/outdoor/pergolas/roof-ends'
 import { roundTo } from '@/domain/shared/rounding'
@@ -153,7 +153,7 @@ const SLAB_NOTE =
 
 /** Why the engineer has to design it: the moment of a post without braces, else what the footing says last. */
 const footingReason = ({ detail }: PostFooting, isProblemSite: boolean): string | undefined =>
-  (isProblemSite ? undefined : detail.find((line) => line.startsWith('Fixed-base post:'))) ?? detail.at(-1)
+  (isProblemSite ? undefined : detail.find((line) => line.startsWith(FIXED_BASE))) ?? detail.at(-1)
 
 function footingItems(
   { siteClass, brief }: NormalisedBrief,

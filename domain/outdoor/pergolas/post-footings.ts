@@ -163,12 +163,15 @@ function smallestPier(request: PierRequest): Pier | null {
   return piers.reduce<Pier | null>((least, pier) => (least && least.volume <= pier.volume ? least : pier), null)
 }
 
+/** What the note begins with that says why an engineer designs the footing. */
+export const FIXED_BASE = 'Fixed-base post:'
+
 function pierNotes({ cu, soil, moment = 0 }: PierRequest): string[] {
   const isAssumed = soil === 'clay' && numberOr(cu, 0) === 0
   return [
     ...(isAssumed ? ['c_u not given — 50 kPa (firm clay) assumed; a site report confirms it'] : []),
     ...(moment > 0
-      ? [`Fixed-base post: ${one(moment)} kNm overturning into the pier — check lateral capacity (Broms) — engineer`]
+      ? [`${FIXED_BASE} ${one(moment)} kNm overturning into the pier — check lateral capacity (Broms) — engineer`]
       : []),
   ]
 }

@@ -43,6 +43,10 @@ export function mergedLoads({ loads }: FrameSpec): DesignLoads {
 /** The roof of the brief, over the defaults; null when the house has none. */
 export const roofOf = ({ roof }: FrameSpec): RoofSpec | null => (roof === null ? null : overlaid(DEFAULT_ROOF, roof))
 
+export const TROPICAL_K6 = 0.9
+/** The words of an assumption by which a finished design still tells it. */
+export const TROPICAL_TIMBER = `k6 ${TROPICAL_K6}`
+
 /** Timber is weaker in the tropics: north of 16° south. */
 function tropicalTimber({ material, limits, site }: FrameSpec, { cyclonic }: SiteWind): string | null {
   if (material !== 'timber' || (limits?.k6 ?? null) !== null) return null
@@ -66,8 +70,8 @@ export function startPass(
   const assumptions: string[] = []
   const tropics = tropicalTimber(spec, wind)
   if (tropics !== null) {
-    limits.k6 = 0.9
-    assumptions.push(`Timber strength × k6 0.9 (AS 1720.1, north of 16°S${tropics}).`)
+    limits.k6 = TROPICAL_K6
+    assumptions.push(`Timber strength × ${TROPICAL_TIMBER} (AS 1720.1, north of 16°S${tropics}).`)
   }
   return {
     spec,
