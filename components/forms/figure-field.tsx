@@ -30,15 +30,13 @@ export function FigureField({ options, isGiven, value, onChangeText, ...field }:
           if (refusal === null && plain !== value) onChangeText(plain)
         }}
       />
-      {refusal !== null && !isTyping && <FigureRefusal>{refusal}</FigureRefusal>}
+      {refusal !== null && !isTyping && (
+        <Text role="status" style={[styles.refusal, { textAlign: StyleSheet.flatten(field.style)?.textAlign }]}>
+          {refusal}
+        </Text>
+      )}
     </View>
   )
 }
-
-export const FigureRefusal = ({ children }: { children: string }) => (
-  <Text role="status" style={styles.refusal}>
-    {children}
-  </Text>
-)
 
 const styles = StyleSheet.create({ refusal: { ...type.caption, marginTop: 6, color: colors.dangerFg } })

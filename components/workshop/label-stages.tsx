@@ -5,6 +5,7 @@ import { Badge, Button, Card, Notice, Rule, SectionLabel } from '@/components/ui
 import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
 import { groupOf } from '@/components/ui/screen-reader'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, type } from '@/components/ui/theme'
 import { counted } from '@/domain/shared/texts'
 import { readFigure } from '@/domain/shared/typed-figures'
@@ -159,6 +160,7 @@ function CheckLine({ check, busy, onTick, onPhoto }: CheckLineProps) {
   const isTicked = !!check.done_at
   const [measured, setMeasured] = useState(check.measured_value == null ? '' : String(check.measured_value))
   const isMeasured = !!measure && !isTicked
+  const textScale = useTextScale()
   const isOff = busy || (isMeasured && readFigure(measured, measureOptions(measure)).refusal !== null)
   const name = `${label}${required ? '' : ' (optional)'}`
   return (
@@ -170,7 +172,7 @@ function CheckLine({ check, busy, onTick, onPhoto }: CheckLineProps) {
         aria-busy={busy}
         disabled={isOff}
         onPress={() => onTick(!isTicked, isMeasured ? measuredValue(measured, measure) : null)}
-        style={({ pressed }) => [styles.tick, (pressed || isOff) && { opacity: 0.45 }]}
+        style={({ pressed }) => [styles.tick, { flexBasis: 170 * textScale }, (pressed || isOff) && { opacity: 0.45 }]}
       >
         <Icon
           name={isTicked ? 'checkmark-circle' : 'ellipse-outline'}
@@ -188,14 +190,16 @@ function CheckLine({ check, busy, onTick, onPhoto }: CheckLineProps) {
         </View>
       </Press>
       {isMeasured && (
-        <FigureField
-          aria-label={`Measured: ${label}`}
-          placeholder="mm"
-          options={measureOptions(measure)}
-          value={measured}
-          onChangeText={setMeasured}
-          style={styles.measured}
-        />
+        <View style={styles.measured}>
+          <FigureField
+            aria-label={`Measured: ${label}`}
+            placeholder="mm"
+            options={measureOptions(measure)}
+            value={measured}
+            onChangeText={setMeasured}
+            style={{ width: 84 * textScale, textAlign: 'right' }}
+          />
+        </View>
       )}
       {needs_photo && (
         <Press
@@ -220,9 +224,18 @@ const styles = StyleSheet.create({
   actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   // Pressed with gloves on.
   action: { flexGrow: 1, minHeight: 48 },
-  check: { flexDirection: 'row', alignItems: 'center', gap: 8 },
-  tick: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: 48, paddingVertical: 8 },
+  // Large text takes a line of its own above the field.
+  check: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8 },
+  tick: {
+    flexGrow: 1,
+    flexShrink: 1,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    minHeight: 48,
+    paddingVertical: 8,
+  },
   line: { flex: 1 },
-  measured: { width: 84, textAlign: 'right' },
+  measured: { marginLeft: 'auto', paddingVertical: 6 },
   camera: { width: 44, height: 44, alignItems: 'center', justifyContent: 'center' },
 })
