@@ -97,7 +97,8 @@ export function openSides(pass: DesignPass): Record<'twisted' | 'held', string[]
       })
       .filter(({ away, isPushBeyond }) => away > duty.widestGap / 2 || (away > 0 && isPushBeyond))
     const isHeld = open.length > 0 && !isTwisted(pass, direction, duty.push)
-    return open.map((line) => ({ ...line, isHeld }))
+    // Bracing that doesn't do anyway gets more walls first, and is looked at again with these.
+    return isHeld && direction.status === 'fail' ? [] : open.map((line) => ({ ...line, isHeld }))
   })
   const farthest = found.sort((one, other) => other.away - one.away)
   const named = (held: boolean) =>
