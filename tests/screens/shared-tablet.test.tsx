@@ -107,6 +107,8 @@ interface Begun {
   sends: RegExp
   /** What they had begun, once it is there again. Left out where the whole firm sees it. */
   left?: () => unknown
+  /** Where that is, if it has moved. */
+  waitsAt?: string
   /** Opens it, where it isn't in sight at once. */
   look?: () => void
 }
@@ -217,17 +219,21 @@ const CASES: Record<string, () => Promise<Begun>> = {
     sends: /\/diary$/,
     left: () => screen.queryByText("1 photo didn't upload."),
   }),
-  'what was captured': async () => ({
-    at: `/capture?projectId=${(await addJob()).id}&name=Pier`,
-    begin: async () => {
-      await tap('Take a photo')
-      await screen.findByLabelText('Remove this photo')
-      await write('What this shows — optional with a photo', 'Slab pour')
-      press("Add to today's diary")
-    },
-    sends: /\/diary$/,
-    left: () => screen.queryByDisplayValue('Slab pour'),
-  }),
+  'what was captured': async () => {
+    const { id } = await addJob()
+    return {
+      at: `/capture?projectId=${id}&name=Pier`,
+      begin: async () => {
+        await tap('Take a photo')
+        await screen.findByLabelText('Remove this photo')
+        await write('What this shows — optional with a photo', 'Slab pour')
+        press("Add to today's diary")
+      },
+      sends: /\/diary$/,
+      waitsAt: `/project/${id}/diary`,
+      left: () => screen.queryByText("Slab pour didn't upload."),
+    }
+  },
   'the signed contract of a lead': async () => {
     const lead = { title: 'Unit 4', stage: 'enquiry', linked_project_id: (await addJob()).id }
     return {
@@ -243,7 +249,7 @@ const CASES: Record<string, () => Promise<Begun>> = {
 }
 
 test.each(Object.entries(CASES))('%s', async (_, prepare) => {
-  const { at, begin, sends, left, look } = await prepare()
+  const { at, begin, sends, left, waitsAt = at, look } = await prepare()
   const isThere = async () => {
     look?.()
     await pause()
@@ -262,14 +268,16 @@ test.each(Object.entries(CASES))('%s', async (_, prepare) => {
   expect(saves).toEqual(before)
   expect(screen.queryByRole('alertdialog')).toBeNull()
   if (!left) return
-  act(() => router.push(at as never))
+  act(() => router.push(waitsAt as never))
   await pause(1_000)
   expect(await isThere()).toBe(false)
 
   await signOut()
   await signIn('owner')
-  act(() => router.push(at as never))
+  act(() => router.push(waitsAt as never))
   await waitFor(async () => expect(await isThere()).toBe(true))
+  // Nothing seems to be still on its way.
+  expect(screen.queryAllByRole('button', { busy: true })).toEqual([])
 })
 
 test('a delivery is not recorded by the next one because the order took long to be read again', async () => {
