@@ -1,5 +1,5 @@
 import { type DesignGap, isUsedUp, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
-import { overloadedLintels } from '@/domain/frame/design/gaps/whole-loads'
+import { failedLintels } from '@/domain/frame/design/gaps/whole-loads'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { checkLintel } from '@/domain/frame/design/sizing/lintels'
 import { frameKey } from '@/domain/frame/records/frame-key'
@@ -11,7 +11,7 @@ import { sectionByKey } from '@/domain/joinery/frame-sections'
  */
 export function lintelsUnderRooms(pass: DesignPass, uses: readonly MemberUse[]): DesignGap {
   const failed = new Map(pass.checks.filter(({ status }) => status === 'fail').map((check) => [check.id, check]))
-  const tooWeak = new Set([...overloadedLintels(pass, 'fail'), ...uses].filter(isUsedUp).map(({ name }) => name))
+  const tooWeak = new Set([...failedLintels(pass), ...uses.filter(isUsedUp)].map(({ name }) => name))
   const members = pass.panels.flatMap((panel) => {
     const key = frameKey(panel.level ?? 0, panel.wallId)
     return (panel.params.openings ?? []).flatMap((opening, at) => {

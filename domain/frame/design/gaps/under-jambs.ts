@@ -1,8 +1,7 @@
 import { topPlateUse } from '@/domain/frame/design/gaps/bent-plates'
-import { BY_FAR, isUsedUp, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { BY_FAR, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import { framedLintel, lintelUse } from '@/domain/frame/design/gaps/framed-lintels'
 import { momentOver } from '@/domain/frame/design/gaps/lintels-under-trusses'
-import { overloadedStuds } from '@/domain/frame/design/gaps/whole-loads'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import {
   jambsOnPanels,
@@ -140,17 +139,8 @@ export function weakUnderJambs(pass: DesignPass): JambUse[] {
   const pressed = groupBy(places, ({ panel }) => panel)
   if (pressed.size === 0) return []
   const onPanels = loadsOnPanels(pass)
-  const weakWalls = new Set(
-    overloadedStuds(pass)
-      .filter(isUsedUp)
-      .map(({ name }) => name),
-  )
   return [...pressed].flatMap(([panel, own]) => {
     const walls = pass.wallsAbove.get(frameKey(panel.level ?? 0, panel.wallId)) ?? 0
-    const prefix = pass.storeys.find(({ index }) => index === panel.level)?.prefix ?? ''
-    // Studs that are too weak for an even load are named for that.
-    const isNamed = weakWalls.has(`${prefix}${panel.wallId}`)
-    const uses = usesUnder(pass, { panel, loads: onPanels.get(panel) ?? [], walls }, own)
-    return uses.filter(({ of }) => !(isNamed && of === 'studs'))
+    return usesUnder(pass, { panel, loads: onPanels.get(panel) ?? [], walls }, own)
   })
 }

@@ -13,7 +13,7 @@ import { pressedStuds } from '@/domain/frame/design/gaps/pressed-studs'
 import { weakTrimmers } from '@/domain/frame/design/gaps/stair-trimmers'
 import { weakUnderJambs } from '@/domain/frame/design/gaps/under-jambs'
 import { weakJambs } from '@/domain/frame/design/gaps/weak-jambs'
-import { overloadedLintels, overloadedStuds } from '@/domain/frame/design/gaps/whole-loads'
+import { failedLintels, overloadedLintels, overloadedStuds } from '@/domain/frame/design/gaps/whole-loads'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import type { FrameCheck } from '@/domain/frame/records/frame-check'
 import { groupBy } from '@/domain/shared/lists'
@@ -40,9 +40,6 @@ const nameOf = ({ application, subject }: FrameCheck): string =>
 /** Beams under upper walls have a warning of their own, and of the lintels only those by a table fail as they are. */
 const isPlain = ({ id, application, basis }: FrameCheck): boolean =>
   application === 'lintel' ? basis === 'table' : SIZED.has(application) && !id.startsWith('transfer:')
-
-/** Those that fail with what really stands on them. */
-const failedLintels = (pass: DesignPass): MemberUse[] => overloadedLintels(pass, 'fail').filter(({ use }) => use > 1)
 
 /** What fails by less than half a per cent fails all the same. */
 const BY_A_HAIR = 1.01

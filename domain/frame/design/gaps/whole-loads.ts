@@ -36,8 +36,7 @@ export function withWholeFloor({ flw, loads }: DesignPass, key: string, load: St
   }
 }
 
-/** How much of the lintels is used that passed their check, or of those that failed it. */
-export function overloadedLintels(pass: DesignPass, whose: 'pass' | 'fail' = 'pass'): MemberUse[] {
+function lintelUses(pass: DesignPass, whose: FrameCheck['status']): MemberUse[] {
   const { panels, rlw, wallsAbove, loads, roof: roofSpec, spec, limits } = pass
   const checks = checkedAs(pass, whose)
   const floors = wholeFloors(pass)
@@ -63,6 +62,11 @@ export function overloadedLintels(pass: DesignPass, whose: 'pass' | 'fail' = 'pa
     })
   })
 }
+
+export const overloadedLintels = (pass: DesignPass): MemberUse[] => lintelUses(pass, 'pass')
+
+/** Those that fail their check with what really stands on them, and not only with a roof that is counted again. */
+export const failedLintels = (pass: DesignPass): MemberUse[] => lintelUses(pass, 'fail').filter(({ use }) => use > 1)
 
 export function overloadedStuds(pass: DesignPass): MemberUse[] {
   const { storeys, panels, choices, loads, spec, limits } = pass

@@ -89,6 +89,13 @@ describe('an upper wall along the joists', () => {
     )
   })
 
+  test('meets another on a post, of which the builder hears once', () => {
+    const pass = carry([storey(0, MIDDLE), storey(1, { U: [3000, 0, 3000, 2000], V: [3000, 2000, 3000, 4000] })])
+    const onPost = / lands on no wall of Ground at 3000, 2000 /
+    const told = [pass.warnings, pass.assumptions].map((texts) => texts.filter((text) => onPost.test(text)).length)
+    expect([pass.posts.length, ...told]).toEqual([2, 1, 1])
+  })
+
   test('on a floor bearer, hands its load to what holds that one up', () => {
     const structure: FloorPlan['structure'] = {
       beams: [{ id: 'B', a: [0, 3000], b: [9000, 3000], role: 'floor-bearer' }],
