@@ -61,6 +61,12 @@ test('goods are received against an order, with the photo of their docket', asyn
 
   await screen.findByText('PO-1 · Stringybark')
   expect([quantity('Studs').value, quantity('Nails').value]).toEqual(['100', '2'])
+  type('Studs', 'all')
+  expect(isOff('Record receipt')).toBe(true)
+  screen.getByText('Not a number')
+  type('Studs', '1,200 ea')
+  fireEvent.blur(quantity('Studs'))
+  expect(quantity('Studs').value).toBe('1200')
   type('Studs', '40,5')
   type('Nails', '')
   press('Yesterday')
