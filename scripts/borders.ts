@@ -21,7 +21,7 @@ const ORDER = [
   'frame/design/roof', 'frame/design/sizing', 'frame/design/roof-loads', 'frame/design/stages',
   'frame/design/compliance', 'frame/design/result', 'frame/design/gaps', 'frame/design', 'frame/stress',
   'frame/engineering', 'drawing', 'foundations', 'frame/production', 'frame/sheets', 'frame/store',
-  'outdoor/members', 'outdoor/pergolas', 'outdoor/decks', 'outdoor/stairs', 'certification', 'procurement',
+  'outdoor/members', 'outdoor/pergolas', 'outdoor/stairs', 'outdoor/decks', 'certification', 'procurement',
   'orders/daywork', 'tenders', 'crm/pipelines', 'crm/winning', 'crm/leads', 'crm/figures', 'crm/research',
   'crm/sequences', 'crm', 'projects/lifecycle', 'crm/quotes',
 ]

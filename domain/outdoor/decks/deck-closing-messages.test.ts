@@ -94,15 +94,25 @@ describe('what fails', () => {
     ])
   })
 
-  test('footings, wires and missing barriers', () => {
+  test('footings, wires and missing barriers, before all that is less grave', () => {
     const footing = { key: 'F2', post: 'P2', status: 'fail', detail: ['Too much', 'and more'] } as DeckFooting
     const wires = { key: 'B1', type: 'wire', fall: 4001 } as DeckBalustrade
     const balustrade = { type: 'none', required: true, postSpacing: 1800 }
-    const { warnings } = closed({}, { footings: [footing], balustrades: [wires, { ...wires, fall: 4000 }], balustrade })
+    const { warnings } = closed(
+      { site: {} },
+      {
+        footings: [footing],
+        balustrades: [wires, { ...wires, fall: 4000 }],
+        balustrade,
+        warnings: ['A small matter.'],
+      },
+    )
     expect(warnings).toEqual([
       'Footing F2 (P2): Too much',
       'Balustrade B1: the fall is 4001 > 4 m — horizontal wires between 150 and 760 mm are climbable (HP 11.3.4(8)); use vertical infill or glass.',
       'A barrier is required (the fall is 1 m or more — HP 11.3.3) but the balustrade is set to none.',
+      'A small matter.',
+      expect.stringMatching(/^Site class not given/),
     ])
   })
 })

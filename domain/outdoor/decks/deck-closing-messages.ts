@@ -1,5 +1,6 @@
 import { laidIn } from '@/domain/outdoor/decks/deck-brief'
 import { addEngineer, type DeckDraft } from '@/domain/outdoor/decks/deck-draft'
+import { openRisers } from '@/domain/outdoor/decks/deck-stairs'
 import { DEEP_SITE_CLASSES } from '@/domain/outdoor/pergolas/pergola-brief'
 import { isOneOf } from '@/domain/shared/lists'
 
@@ -44,34 +45,41 @@ function closeSite(draft: DeckDraft, heightMax: number): void {
 /** A table may pass what the calculation doubts; so far over, an engineer looks at it. */
 const DOUBTFUL_RATIO = 1.35
 
-function closeChecks(draft: DeckDraft): void {
-  const { checks, footings, warnings } = draft
-  for (const { status, subject, sectionLabel, governing } of checks) {
-    if (status === 'fail') warnings.push(`${subject}: ${sectionLabel} fails (${governing}).`)
-  }
-  for (const { basis, calcRatio, subject, sectionLabel } of checks) {
+function closeTables(draft: DeckDraft): void {
+  for (const { basis, calcRatio, subject, sectionLabel } of draft.checks) {
     if (basis !== 'table' || calcRatio === undefined || !(calcRatio > DOUBTFUL_RATIO)) continue
     addEngineer(
       draft,
       `${subject}: the table passes ${sectionLabel} but the AS 1720.1 cross-check reads ${Math.round(calcRatio * 100)} % — the engineer confirms.`,
     )
   }
-  for (const { status, key, post, detail } of footings) {
-    if (status === 'fail') warnings.push(`Footing ${key} (${post}): ${detail[0] ?? ''}`)
-  }
 }
 
-function closeBalustrades({ balustrade, balustrades, warnings }: DeckDraft): void {
-  for (const { type, fall, key } of balustrades) {
-    if (type !== 'wire' || fall <= 4000) continue
-    warnings.push(
-      `Balustrade ${key}: the fall is ${Math.round(fall)} > 4 m — horizontal wires between 150 and 760 mm are climbable (HP 11.3.4(8)); use vertical infill or glass.`,
-    )
-  }
-  if (balustrade.required && balustrade.type === 'none') {
-    warnings.push('A barrier is required (the fall is 1 m or more — HP 11.3.3) but the balustrade is set to none.')
-  }
+function unsafeBalustrades({ balustrade, balustrades }: DeckDraft): string[] {
+  const climbable = balustrades.filter(({ type, fall }) => type === 'wire' && fall > 4000)
+  const isMissing = balustrade.required && balustrade.type === 'none'
+  return [
+    ...climbable.map(
+      ({ key, fall }) =>
+        `Balustrade ${key}: the fall is ${Math.round(fall)} > 4 m — horizontal wires between 150 and 760 mm are climbable (HP 11.3.4(8)); use vertical infill or glass.`,
+    ),
+    ...(isMissing
+      ? ['A barrier is required (the fall is 1 m or more — HP 11.3.3) but the balustrade is set to none.']
+      : []),
+  ]
 }
+
+/** What keeps the deck from being built as it is. */
+const faultsOf = (draft: DeckDraft): string[] => [
+  ...draft.checks
+    .filter(({ status }) => status === 'fail')
+    .map(({ subject, sectionLabel, governing }) => `${subject}: ${sectionLabel} fails (${governing}).`),
+  ...draft.footings
+    .filter(({ status }) => status === 'fail')
+    .map(({ key, post, detail }) => `Footing ${key} (${post}): ${detail[0] ?? ''}`),
+  ...unsafeBalustrades(draft),
+  ...openRisers(draft),
+]
 
 function closeBoards({ board, joistSpacing, spanLimit, pattern, fixing, notes, warnings }: DeckDraft): void {
   const { label, gap, source, durability, kind } = board
@@ -83,17 +91,17 @@ function closeBoards({ board, joistSpacing, spanLimit, pattern, fixing, notes, w
   }
 }
 
-/** Heights in mm; the advice is what was said on durability. */
+/** Heights in mm; the advice is what was said on durability. The gravest warnings come before all others. */
 export function addClosingMessages(draft: DeckDraft, heightMax: number, advice: readonly string[]): void {
   const { zones, mount, notes } = draft
   closeSite(draft, heightMax)
-  closeChecks(draft)
-  closeBalustrades(draft)
+  closeTables(draft)
   if (mount === 'ledger' && zones.some(({ houseSupport }) => houseSupport === 'posts')) {
     notes.push(
       'Where a ledger is not allowed the deck stands on its own posts 300 off the wall — keep the footings clear of the house footings.',
     )
   }
   closeBoards(draft)
+  draft.warnings.unshift(...faultsOf(draft))
   for (const note of advice) if (!notes.includes(note)) notes.push(note)
 }

@@ -9,7 +9,6 @@ import type { DeckDesign, DeckPiece, DeckZone, PlanPoint, SpacePoint } from '@/d
 import { calcCheck } from '@/domain/outdoor/decks/deck-stage-rules'
 import { axesOf, type HeldJoist, heldJoists } from '@/domain/outdoor/decks/held-joists'
 import { lengthOnEnd } from '@/domain/outdoor/members/even-load'
-import { roundTo } from '@/domain/shared/rounding'
 import { counted } from '@/domain/shared/texts'
 
 /**
@@ -166,14 +165,15 @@ function overloaded(zone: DeckZone, { piece, start, footings }: HeldBearer): Dou
       const length = lengthOnEnd({ spans, span, past: at[across] - start, pastOther: BEARER_END })
       load *= length / (span / 2 + BEARER_END)
     }
-    if (status !== 'pass' || roundTo(load, 2) <= capacity) return []
+    if (status !== 'pass' || Math.round((load / capacity) * 100) <= 100) return []
     return [{ key, ratio: load / capacity, measure: `${load.toFixed(2)} kN, ${capacity.toFixed(2)} allowed` }]
   })
 }
 
 // All
 
-const CUT_SHORT = 'cut short by a chamfer, an arc or an opening'
+/** By a chamfer, an arc or an opening. */
+const WHERE_CUT = 'where the deck is cut away'
 
 /** Where no bearer holds at all, the design says so itself, and all that lies on them waits for the engineer's. */
 function lacksBearers(zone: DeckZone): boolean {
@@ -199,7 +199,7 @@ export function frameGaps(design: DeckDesign, zone: DeckZone): string[] {
   if (loose.length > 0) {
     const what = counted(loose.length, zone.pedestal ? 'batten' : 'joist')
     const keys = loose.map(({ piece }) => piece.key).join(', ')
-    tell(`${what} ${CUT_SHORT} on a single support — the engineer carries the other end`, keys)
+    tell(`${what} on a single support ${WHERE_CUT} — the engineer carries the other end`, keys)
   }
   if (zone.pedestal) return gaps
 
@@ -224,7 +224,7 @@ export function frameGaps(design: DeckDesign, zone: DeckZone): string[] {
   }
   const hanging = held.flatMap((joist) => hangsOut(zone, joist) ?? [])
   if (hanging.length > 0) {
-    const what = `${counted(hanging.length, 'joist')} ${CUT_SHORT} hanging out past the last support`
+    const what = `${counted(hanging.length, 'joist')} too far past the last support ${WHERE_CUT}`
     tell(`${what} — the engineer carries the ends`, named(hanging))
   }
   const small = bearers.flatMap((bearer) => overloaded(zone, bearer))

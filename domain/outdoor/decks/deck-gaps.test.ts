@@ -12,17 +12,17 @@ test.each<[string, ZoneBrief, RegExp[]]>([
   [
     'a chamfer past the end of the only bearer',
     { width: 2400, chamfer: { x1z1: 900 } },
-    [/^Zone A: 2 joists .* on a single support — .*: A-J11, A-J12\.$/],
+    [/^Zone A: 2 joists on a single support .*: A-J11, A-J12\.$/],
   ],
   [
     'a chamfer where a bearer in the middle holds them too',
     { width: 3600, chamfer: { x1z1: 900 } },
-    [/^Zone A: 2 joists .* hanging out past the last support — .*: A-J11 \(1385 mm, 443 allowed\), A-J12 \(/],
+    [/^Zone A: 2 joists too far past the last support .*: A-J11 \(1385 mm, 443 allowed\), A-J12 \(/],
   ],
   [
     'a strip too narrow for a bearer',
     { width: 1200, cutOuts: [{ x: 320, z: 700, length: 600, width: 500 }] },
-    [/^Zone A: 3 joists .* on a single support/],
+    [/^Zone A: 3 joists on a single support/],
   ],
   [
     'an opening that takes the bearer in the middle from the joists beside it',
@@ -76,7 +76,16 @@ test.each<[string, DeckBrief, string[]]>([
     { zones: [A, { z: 2400, length: 1700, width: 2000, level: 450 }] },
     ['its foot stands only in part on zone B'],
   ],
-  ['off a steel frame', { zones: [A], subframe: 'steel' }, ['its 4 metal stringers are neither sized nor on any list']],
+  [
+    'off a steel frame',
+    { zones: [A], subframe: 'steel' },
+    ['its 4 metal stringers are neither designed nor on any list'],
+  ],
+  [
+    'off a steel frame, with a landing halfway',
+    { zones: [A], subframe: 'steel', stairs: [{ kind: 'landing' }] },
+    ['its 4 metal stringers, and its landing halfway and the posts under it are neither designed nor on any list'],
+  ],
   [
     'off a steel frame, of one step',
     { zones: [{ ...A, level: 170 }], subframe: 'steel', stairs: [{ kind: 'landing' }] },
@@ -95,4 +104,13 @@ test.each<[string, DeckBrief, string[]]>([
 ])('a stair %s', (_, brief, gaps) => {
   const said = gapsIn({ stairs: [{}], ...brief }).filter((text) => text.startsWith('Stair S1: '))
   expect(said).toEqual(gaps.map((gap) => expect.stringContaining(gap)))
+})
+
+test.each<[string, DeckBrief, boolean]>([
+  ['low', { height: 900 }, false],
+  ['low, with one that was asked for', { height: 900, balustrade: { type: 'glass' } }, true],
+  ['high', { height: 1000 }, true],
+  ['low, above a slope that its stair goes down', { height: 800, site: { slopeAway: 100 }, stairs: [{}] }, true],
+])('whose balustrades the engineer designs: a %s deck', (_, brief, isTold) => {
+  expect(gapsIn(brief).some((text) => text.startsWith('Balustrades: '))).toBe(isTold)
 })

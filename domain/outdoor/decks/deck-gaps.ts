@@ -2,6 +2,14 @@ import { frameGaps } from '@/domain/outdoor/decks/deck-frame-gaps'
 import type { DeckDesign } from '@/domain/outdoor/decks/deck-record'
 import { stairGaps } from '@/domain/outdoor/decks/deck-stair-gaps'
 
+/** Beside a high stair there is one too. */
+function undesignedPosts({ balustrades, stairs }: DeckDesign): string[] {
+  if (balustrades.length === 0 && stairs.every(({ balustradeLm }) => balustradeLm === 0)) return []
+  return [
+    'Balustrades: neither their posts nor how these are fixed to the deck is designed — the engineer designs both.',
+  ]
+}
+
 /**
  * What a deck's design leaves out on the unsafe side, for the engineer. Certificates hold the members, checks and stairs
  * as they are, so these stay; whoever asks whether the deck may be built learns here what they don't cover.
@@ -9,4 +17,5 @@ import { stairGaps } from '@/domain/outdoor/decks/deck-stair-gaps'
 export const deckGaps = (design: DeckDesign): string[] => [
   ...design.zones.flatMap((zone) => frameGaps(design, zone)),
   ...stairGaps(design),
+  ...undesignedPosts(design),
 ]

@@ -9,6 +9,7 @@ import {
 } from '@/domain/outdoor/decks/deck-geometry'
 import { floorCalc } from '@/domain/outdoor/decks/deck-member-checks'
 import type { DeckDesign, DeckStair, DeckZone, PlanPoint } from '@/domain/outdoor/decks/deck-record'
+import { openRisers } from '@/domain/outdoor/decks/deck-stairs'
 import { timberSection } from '@/domain/outdoor/members/member-sections'
 
 /**
@@ -86,7 +87,7 @@ function stringerUse({ board }: Pick<DeckDesign, 'board'>, { liveKPa }: DeckZone
   }).ratio
 }
 
-function gapsAt({ zones, board }: StairsOfDeck, stair: DeckStair): string[] {
+function faultsAt({ zones, board }: StairsOfDeck, stair: DeckStair): string[] {
   const { key, run, rise, topY } = stair
   const zone = zones.find((one) => one.key === stair.zone)
   if (!zone) return []
@@ -117,17 +118,6 @@ function gapsAt({ zones, board }: StairsOfDeck, stair: DeckStair): string[] {
       `Stair ${key}: its foot stands only in part on zone ${landing.key} — the engineer carries the rest, or the stair moves.`,
     )
   }
-  // A single step down has no treads, and so nothing to carry.
-  if (stair.kind === 'landing' && stair.treads > 0) {
-    gaps.push(
-      `Stair ${key}: its landing halfway and the posts under it are neither designed nor on any list — the engineer designs them, and they are ordered apart.`,
-    )
-  }
-  if (!stair.stringerSection && stair.treads > 0) {
-    gaps.push(
-      `Stair ${key}: its ${stair.stringers} metal stringers are neither sized nor on any list — the engineer sizes them, and they are ordered apart.`,
-    )
-  }
   const use = stringerUse({ board }, zone, stair)
   if (use > 1) {
     gaps.push(
@@ -137,4 +127,22 @@ function gapsAt({ zones, board }: StairsOfDeck, stair: DeckStair): string[] {
   return gaps
 }
 
-export const stairGaps = (design: StairsOfDeck): string[] => design.stairs.flatMap((stair) => gapsAt(design, stair))
+/** A single step down has no treads, and so nothing to carry. */
+function leftOut({ key, kind, stringers, stringerSection, treads }: DeckStair): string[] {
+  if (treads === 0) return []
+  const parts = [
+    ...(stringerSection ? [] : [`its ${stringers} metal stringers`]),
+    ...(kind === 'landing' ? ['its landing halfway and the posts under it'] : []),
+  ]
+  if (parts.length === 0) return []
+  return [
+    `Stair ${key}: ${parts.join(', and ')} are neither designed nor on any list — the engineer designs them, and they are ordered apart.`,
+  ]
+}
+
+/** What may fall comes first. */
+export const stairGaps = (design: StairsOfDeck): string[] => [
+  ...design.stairs.flatMap((stair) => faultsAt(design, stair)),
+  ...openRisers(design),
+  ...design.stairs.flatMap(leftOut),
+]

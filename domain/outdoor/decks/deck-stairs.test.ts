@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { DeckBrief, StairBrief } from '@/domain/outdoor/decks/deck-brief'
+import { deckGaps } from '@/domain/outdoor/decks/deck-gaps'
 import { designDeck } from '@/domain/outdoor/decks/design-deck'
 
 const stairOf = (brief: DeckBrief, stair: StairBrief = {}) => {
@@ -25,6 +26,20 @@ describe('steps', () => {
       stair: undefined,
       said: ['Stair 1: only 100 mm to the ground — no stair needed (a single riser under 115 is a trip).'],
     })
+  })
+
+  test.each([
+    [576, '115–190 (HP 11.2.2)', false],
+    [580, '115–190', true],
+    [180, '115–190 (HP 11.2.2)', false],
+  ])('down from %d, a ball that passes between the treads is told', (height, clause, isOpen) => {
+    const design = designDeck({ height, stairs: [{}] })
+    expect(design.stairs[0]?.checks[0]).toMatchObject({ rule: 'Riser', ok: true, target: clause })
+    const told = expect.stringMatching(/^Open risers let a 125 mm ball through .* close them, .*: stair S1\.$/)
+    expect([design.warnings[0], deckGaps(design)[0]]).toEqual(
+      isOpen ? [told, told] : [expect.not.stringContaining('ball'), undefined],
+    )
+    expect(design.checks.filter(({ status }) => status === 'fail')).toEqual([])
   })
 
   test('on a slope a stair is as high as the ground where it ends', () => {

@@ -5,6 +5,8 @@ import type { DeckStair, DeckZone, PlanPoint, SpacePoint, ZoneEdge, ZoneRect } f
 import { deckSection } from '@/domain/outdoor/decks/deck-sections'
 import { groundAt } from '@/domain/outdoor/decks/deck-stage-rules'
 import { clamp } from '@/domain/outdoor/pergolas/brief-numbers'
+import { FLIGHT_RISERS, SPHERE } from '@/domain/outdoor/stairs/stair-brief'
+import { isWithin, rangeText, STAIR_BANDS } from '@/domain/outdoor/stairs/stair-critique'
 import { isOneOf } from '@/domain/shared/lists'
 import { roundTo } from '@/domain/shared/rounding'
 
@@ -62,10 +64,14 @@ function settleEdge({ mount, warnings }: DeckDraft, zone: DeckZone, wanted: unkn
 
 // Steps
 
-const MOST_RISER = 180
-const GOING = { least: 240, most: 355 }
-const STEP = { least: 550, most: 700 }
-/** Two risers and a going, where the going is free. */
+/** What the code allows; a step is two risers and a going. */
+const { riser: RISER, going: GOING, step: STEP } = STAIR_BANDS.private
+const [LEAST_RISER] = RISER
+const [, MOST_RISERS] = FLIGHT_RISERS
+
+/** A riser is made no higher than this, though the code would allow a little more. */
+const HIGHEST_MADE = 180
+/** The step where the going is free. */
 const EASY_STEP = 630
 
 interface Steps {
@@ -77,16 +83,13 @@ interface Steps {
   run: number
 }
 
-const isWithin = (value: number, { least, most }: { least: number; most: number }): boolean =>
-  value >= least && value <= most
-
 function stepsDown({ board, pitch }: DeckDraft, rise: number): Steps {
-  const risers = Math.max(1, Math.ceil(rise / MOST_RISER))
+  const risers = Math.max(1, Math.ceil(rise / HIGHEST_MADE))
   const riser = rise / risers
   const goingOf = (boards: number): number => boards * pitch - board.gap
   const boardsPerTread =
     [2, 3, 4].find((boards) => isWithin(goingOf(boards), GOING) && isWithin(2 * riser + goingOf(boards), STEP)) ?? 0
-  const going = boardsPerTread ? goingOf(boardsPerTread) : clamp(EASY_STEP - 2 * riser, GOING.least, GOING.most)
+  const going = boardsPerTread ? goingOf(boardsPerTread) : clamp(EASY_STEP - 2 * riser, ...GOING)
   return { rise, risers, riser, going, boardsPerTread, run: (risers - 1) * going }
 }
 
@@ -130,31 +133,43 @@ function stringerSection({ subframe }: DeckDraft, { run, rise }: Steps): DeckSta
 
 // Rules
 
-const MOST_RISERS = 18
+/** Nothing closes the risers, so a ball may get through between two treads. Solid ones are no thinner than the boards. */
+const isOpen = ({ thickness }: DeckDraft['board'], { rise, risers }: Pick<Steps, 'rise' | 'risers'>): boolean =>
+  risers > 1 && rise / risers - thickness > SPHERE
 
-function ruleChecks({ riser, going, risers }: Steps, kind: DeckStair['kind']): DeckStair['checks'] {
+/** The code allows none of them, but certificates hold the checks of a stair without this one. */
+export function openRisers({ board, stairs }: Pick<DeckDraft, 'board' | 'stairs'>): string[] {
+  const open = stairs.filter((stair) => isOpen(board, stair)).map(({ key }) => `stair ${key}`)
+  if (open.length === 0) return []
+  return [
+    `Open risers let a ${SPHERE} mm ball through (HP 11.2.2) — close them, or leave less than ${SPHERE} mm between treads: ${open.join(', ')}.`,
+  ]
+}
+
+function ruleChecks({ board }: DeckDraft, steps: Steps, kind: DeckStair['kind']): DeckStair['checks'] {
+  const { riser, going, risers } = steps
   const step = 2 * riser + going
   return [
     {
       rule: 'Riser',
-      ok: isWithin(riser, { least: 115, most: 190 }),
+      ok: isWithin(riser, RISER),
       measured: `${Math.round(riser)} mm`,
-      target: '115–190 (HP 11.2.2)',
+      // The clause also asks that no ball gets through.
+      target: isOpen(board, steps) ? rangeText(RISER) : `${rangeText(RISER)} (HP 11.2.2)`,
     },
-    { rule: 'Going', ok: isWithin(going, GOING), measured: `${Math.round(going)} mm`, target: '240–355' },
-    { rule: '2R + G', ok: isWithin(step, STEP), measured: `${Math.round(step)} mm`, target: '550–700' },
+    { rule: 'Going', ok: isWithin(going, GOING), measured: `${Math.round(going)} mm`, target: rangeText(GOING) },
+    { rule: '2R + G', ok: isWithin(step, STEP), measured: `${Math.round(step)} mm`, target: rangeText(STEP) },
     {
       rule: 'Risers per flight',
       ok: risers <= MOST_RISERS || kind === 'landing',
       measured: `${risers}`,
-      target: '2–18 (a landing beyond)',
+      target: `${rangeText(FLIGHT_RISERS)} (a landing beyond)`,
     },
   ]
 }
 
 // All
 
-const LEAST_RISE = 115
 const LEAST_WIDTH = 600
 const USUAL_WIDTH = 1000
 /** From this rise on there is a handrail, and a balustrade beside the part that is higher. */
@@ -184,9 +199,9 @@ export function layStair(draft: DeckDraft, request: StairBrief, index: number): 
   const top: PlanPoint = [(p0[0] + p1[0]) / 2, (p0[1] + p1[1]) / 2]
   const steps = settleSteps(draft, zone, top, side.out, request.groundDrop)
   const { rise, risers, riser, going, boardsPerTread, run } = steps
-  if (rise < LEAST_RISE) {
+  if (rise < LEAST_RISER) {
     draft.warnings.push(
-      `${name}: only ${roundTo(rise, 0)} mm to the ground — no stair needed (a single riser under 115 is a trip).`,
+      `${name}: only ${roundTo(rise, 0)} mm to the ground — no stair needed (a single riser under ${LEAST_RISER} is a trip).`,
     )
     return
   }
@@ -219,7 +234,7 @@ export function layStair(draft: DeckDraft, request: StairBrief, index: number): 
     handrail: rise >= BARRIER_RISE,
     balustradeLm: stairBalustrade(steps),
     topY: zone.level,
-    checks: ruleChecks(steps, kind),
+    checks: ruleChecks(draft, steps, kind),
   })
 }
 

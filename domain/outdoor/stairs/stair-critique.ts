@@ -42,6 +42,7 @@ interface StairBand {
   source: string
 }
 
+/** Stairs off a deck go by those of private ones. */
 export const STAIR_BANDS: Readonly<Record<StairUse, StairBand>> = {
   public: {
     riser: RISER_RANGE.public,
@@ -85,8 +86,8 @@ export const SPIRAL_BAND: StairBand = {
 
 const PREFERRED_PITCH: Range = [30, 38]
 
-const isWithin = (value: number, [low, high]: Range): boolean => value >= low && value <= high
-const rangeText = ([low, high]: Range): string => `${low}–${high}`
+export const isWithin = (value: number, [low, high]: Range): boolean => value >= low && value <= high
+export const rangeText = ([low, high]: Range): string => `${low}–${high}`
 const mm = (length: number): string => `${Math.round(length)} mm`
 
 const byUse = (use: StairUse, industrial: string, inHouse: string, inPublic: string): string =>
