@@ -29,7 +29,7 @@ import { counted } from '@/domain/shared/texts'
 /**
  * The last step: what can only be said of the whole frame, and the record that its callers get. Warnings, assumptions
  * and checks go to the ends of the lists that the stages filled, so the order of the steps here is the order of the
- * texts.
+ * texts. Only the gravest warnings are put first when all are known.
  */
 
 const hipRafters = ({ loose }: DesignPass): FrameMember[] =>
