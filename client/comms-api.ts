@@ -26,6 +26,8 @@ export interface Conversation {
   needsReply: boolean
   /** The number of its messages that are on no job. */
   unfiled: number
+  /** Set while the list holds only the latest of its messages. */
+  hasMore?: boolean
 }
 
 export interface Message {
@@ -60,7 +62,7 @@ export interface DraftReply {
 
 export interface CommsList {
   conversations: Conversation[]
-  /** The messages of all the conversations together. */
+  /** The messages of all the conversations together; of those that have more, the latest. */
   messages: Message[]
   drafts?: DraftReply[]
   projects?: { id: string; name: string }[]
@@ -88,8 +90,9 @@ const changeDraft = ({ projectId, taskId }: DraftReply, change: object, options?
   changeTask({ id: taskId, projectId }, change, options)
 
 export const commsApi = {
-  async load(projectId: string | null = null): Promise<CommsList> {
-    const list = await notEmpty(web<CommsList>(withQuery('/api/comms', { project: projectId })))
+  /** The list has all messages of the conversation whose key is given. */
+  async load(projectId: string | null = null, conversation: string | null = null): Promise<CommsList> {
+    const list = await notEmpty(web<CommsList>(withQuery('/api/comms', { project: projectId, conversation })))
     lastLoaded = { projectId, list }
     loads.tell()
     return list

@@ -5,7 +5,7 @@ import { checked, demandJob } from '@/backend/web/serving/firm-data'
 import { demand } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
 import { buildConversations, internationalNumber, partyFinder, type Reachable } from '@/domain/inbox/conversations'
-import { distinctIds } from '@/domain/shared/lists'
+import { distinctIds, groupBy } from '@/domain/shared/lists'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { emailKey } from '@/domain/shared/recipients'
 import { refuse } from '@/domain/shared/refusals'
@@ -46,6 +46,51 @@ const readDirectory = async (sql: Sql, orgId: string) =>
     )
   ).rows
 
+/** As many of the latest messages come with the list, whoever they are from. Most firms have no more. */
+const LATEST = 1_000
+
+/** Those of the firm, or of a job. */
+const IN_SCOPE = `organisation_id = $1
+  and ($2::uuid is null or project_id = $2 or (project_id is null and suggested_project_id = $2))`
+
+interface PartyCount {
+  party: string
+  count: number
+  unfiled: number
+}
+
+const countByParty = async (sql: Sql, orgId: string, projectId: string | null) =>
+  (
+    await sql.query<PartyCount>(
+      `select party, count(*)::int as count, count(*) filter (where project_id is null)::int as unfiled
+       from platform.messages where ${IN_SCOPE} group by party`,
+      [orgId, projectId],
+    )
+  ).rows
+
+/** The latest messages, the last one of each party, and all of some parties. */
+const readMessages = async (sql: Sql, orgId: string, projectId: string | null, parties: readonly string[]) =>
+  (
+    await sql.query<Message>(
+      `with wanted as (
+         (select id from platform.messages where ${IN_SCOPE} order by created_at desc, place desc limit ${LATEST})
+         union
+         (select distinct on (party) id from platform.messages where ${IN_SCOPE}
+          order by party, created_at desc, place desc)
+         union
+         select id from platform.messages where ${IN_SCOPE} and party = any($3)
+       )
+       select id, kind, direction, party, created_at as at, body, subject, status, opened_at as "openedAt",
+         project_id as "projectId", suggested_project_id as "suggestedProjectId", attachments
+       from platform.messages join wanted using (id) order by created_at, place`,
+      [orgId, projectId, parties],
+    )
+  ).rows
+
+/**
+ * The conversations, with their latest messages. Of one that is named come all: together they are many megabytes in a firm
+ * of some years.
+ */
 const load = forFirm('GET /api/comms', async (call) => {
   const { backend, context, query } = call
   demand(call, 'comms.view')
@@ -63,16 +108,15 @@ const load = forFirm('GET /api/comms', async (call) => {
   })
   const drafted = checked(read)
   return backend.asService(async (sql) => {
-    const { rows } = await sql.query<Message>(
-      `select id, kind, direction, party, created_at as at, body, subject, status, opened_at as "openedAt",
-         project_id as "projectId", suggested_project_id as "suggestedProjectId", attachments
-       from platform.messages
-       where organisation_id = $1
-         and ($2::uuid is null or project_id = $2 or (project_id is null and suggested_project_id = $2))
-       order by created_at, place`,
-      [context.orgId, projectId],
-    )
     const partyOf = partyFinder(await readDirectory(sql, context.orgId))
+    const counts = groupBy(await countByParty(sql, context.orgId, projectId), ({ party }) => partyOf(party).key)
+    const open = counts.get(query.get('conversation') ?? '') ?? []
+    const rows = await readMessages(
+      sql,
+      context.orgId,
+      projectId,
+      open.map(({ party }) => party),
+    )
     const messages = rows.map((row) => ({ ...row, at: row.at.toISOString() }))
     const drafts = drafted.map((task) => {
       const draft = (task.draft ?? {}) as { kind?: MessageKind; to?: string; subject?: string | null; body?: string }
@@ -97,8 +141,14 @@ const load = forFirm('GET /api/comms', async (call) => {
       'select id, name from projects where organisation_id = $1 and id = any($2::uuid[]) order by name, id',
       [context.orgId, distinctIds(named)],
     )
+    const conversations = buildConversations(messages, partyOf, drafts).map((conversation) => {
+      const parties = counts.get(conversation.key) ?? []
+      const sum = (of: 'count' | 'unfiled') => parties.reduce((total, party) => total + party[of], 0)
+      const hasMore = sum('count') > conversation.messageIds.length
+      return { ...conversation, unfiled: sum('unfiled'), ...(hasMore && { hasMore }) }
+    })
     return {
-      conversations: buildConversations(messages, partyOf, drafts),
+      conversations,
       messages: messages.map(({ party: _, ...message }) => message),
       drafts,
       projects: projects.rows,

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { commsApi, type DraftReply } from '@/client/comms-api'
+import { type Conversation, commsApi, type DraftReply } from '@/client/comms-api'
 import { contactsApi } from '@/client/contacts-api'
 import { defectsApi } from '@/client/defects-api'
 import { diaryApi } from '@/client/diary-api'
@@ -11,6 +11,9 @@ import { web } from '@/client/requests/web'
 import { rfisApi } from '@/client/rfis-api'
 import { tasksApi } from '@/client/tasks-api'
 import { variationsApi } from '@/client/variations-api'
+import { buildConversations, partyFinder, type Reachable } from '@/domain/inbox/conversations'
+import { compareCodes } from '@/domain/shared/lists'
+import { newId } from '@/domain/shared/tokens'
 import { testFirm } from '@/tests/firm'
 import { signedInPhone } from '@/tests/phone'
 
@@ -158,6 +161,70 @@ test('messages are answered, filed and drafted in one conversation a person', as
   expect(after.drafts).toEqual([])
   expect(after.conversations.map((one) => one.lastPreview)).toEqual(['Can you come on Friday?'])
   expect(said).toHaveLength(3)
+})
+
+test('a list of very many messages has only the latest, yet tells of each conversation what all of them would', async () => {
+  const jobs = [await firm.add('projects', { name: 'Camp Hill' }), await firm.add('projects', { name: 'Wynnum' })]
+  const people = Array.from({ length: 60 }, (_, at) => ({
+    name: `Person ${at}`,
+    phone: `04${String(at).padStart(8, '0')}`,
+    email: `p${at}@mail.example`,
+  }))
+  const directory: Reachable[] = []
+  // Half of them are in nobody's directory.
+  for (const person of people.slice(0, 30)) {
+    directory.push({ ...person, id: (await firm.add('contacts', person)).id, company: null })
+  }
+  let drawn = 1
+  const any = <T>(values: readonly T[]) => {
+    drawn = (drawn * 48_271) % 2_147_483_647
+    return values[drawn % values.length] as T
+  }
+  const sent = Array.from({ length: 3_000 }, (_, at) => {
+    // Some have been silent for long, some write at the same moment.
+    const person = any(at < 1_500 ? people : people.slice(0, 40))
+    const kind = any(['sms', 'whatsapp', 'email'] as const)
+    return {
+      id: newId(),
+      kind,
+      direction: any(['inbound', 'outbound']),
+      party: kind === 'email' ? person.email : `+61${person.phone.slice(1)}`,
+      body: `Message ${at}`,
+      subject: kind === 'email' ? `About ${at}` : null,
+      projectId: any([...jobs.map(({ id }) => id), null]),
+      at: new Date(Date.UTC(2026, 0, 1) + Math.floor(at / 2) * 60_000).toISOString(),
+    }
+  })
+  await firm.backend.asService((sql) =>
+    sql.query(
+      `insert into platform.messages (organisation_id, id, kind, direction, party, body, subject, project_id, created_at)
+       select $1, id, kind, direction, party, body, subject, "projectId", at from json_to_recordset($2) as sent
+         (id uuid, kind text, direction text, party text, body text, subject text, "projectId" uuid, at timestamptz)`,
+      [firm.id, JSON.stringify(sent)],
+    ),
+  )
+  const kinds = new Map(sent.map(({ id, kind }) => [id, kind === 'email' ? 'emails' : 'texts']))
+  const seenOf = ({ messageIds, hasMore: _, ...seen }: Pick<Conversation, 'messageIds' | 'hasMore'>) => ({
+    ...seen,
+    has: [...new Set(messageIds.map((id) => kinds.get(id)))].sort(),
+  })
+  for (const job of [null, jobs[0]?.id ?? null]) {
+    const all = buildConversations(
+      sent.filter(({ projectId }) => !job || projectId === job),
+      partyFinder(directory),
+    )
+    const list = await commsApi.load(job)
+    // Those that moved last at the same moment come in any order.
+    const byKey = (one: { key: string }, other: { key: string }) => compareCodes(one.key, other.key)
+    expect(list.conversations.map(({ lastAt }) => lastAt)).toEqual(all.map(({ lastAt }) => lastAt))
+    expect(list.conversations.map(seenOf).sort(byKey)).toEqual(all.map(seenOf).sort(byKey))
+    expect(list.messages.length).toBeLessThan(1_200)
+    for (const { key, messageIds } of [all[0], all.at(-1)].flatMap((one) => one ?? [])) {
+      const { conversations } = await commsApi.load(job, key)
+      expect(conversations.find((one) => one.key === key)).toEqual(expect.objectContaining({ messageIds }))
+      expect(conversations.find((one) => one.key === key)?.hasMore).toBeUndefined()
+    }
+  }
 })
 
 test('a reply drafted to somebody without messages is found where Today says', async () => {

@@ -17,7 +17,7 @@ import {
 import { DraftedReply } from '@/components/comms/drafted-reply'
 import { MessageView } from '@/components/comms/message'
 import { hasUnsentReply, ReplyComposer } from '@/components/comms/reply-composer'
-import { useComms } from '@/components/comms/use-comms'
+import { useConversation } from '@/components/comms/use-comms'
 import { call, sendMail } from '@/components/contacts/reach'
 import { ErrorState, Header, IconButton, Loading, Notice, Screen } from '@/components/ui'
 import { AboveKeyboard, useKeyboardShown } from '@/components/ui/above-keyboard'
@@ -42,7 +42,7 @@ async function loadMaySend(): Promise<boolean> {
 
 export default function ConversationScreen() {
   const { key, projectId = '' } = useParams<{ key: string; projectId?: string }>()
-  const comms = useComms(projectId || null, { once: true })
+  const comms = useConversation(projectId || null, key)
   const found = comms.data?.conversations.find((one) => one.key === key)
   // Somebody who only had a draft is off the list without it. Words typed to them stay where they can be sent.
   const [seen, setSeen] = useState({ list: comms.data, conversation: found })
