@@ -136,7 +136,7 @@ export async function forgetThisPhone(why: 'sign_out' | 'turn_off'): Promise<voi
       const limit = why === 'sign_out' ? SIGN_OUT_LIMIT_MS : REQUEST_LIMIT_MS
       // An old session is renewed first, and a registration that is on its way would undo this.
       const isReady = Promise.all([accessToken(), sent?.answer.catch(ignored)]).then(() => true)
-      if (!(await orAfter(limit, false, isReady))) throw new Error(TOO_SLOW)
+      if (!(await forAsker(() => orAfter(limit, false, isReady)))) throw new Error(TOO_SLOW)
       const { id, turned_off } = await registerDevice({ token }, limit)
       if (turned_off !== true) {
         const query = why === 'sign_out' ? '?sign_out=1' : ''

@@ -28,6 +28,23 @@ test('where no request ever ends, nobody waits long to be signed out, also with 
   await vi.advanceTimersByTimeAsync(300_000) // every request ends
 })
 
+test('signing out of a session that has ended by then does not sign out the next person', async () => {
+  vi.stubGlobal('fetch', async (address: string) =>
+    address.includes('refresh_token')
+      ? Response.json({ error_code: 'refresh_token_not_found' }, { status: 400 })
+      : Response.json({ access_token: 'a.b.c', refresh_token: 'r', expires_in: 3600, user: { id: 'max' } }),
+  )
+  const session = { access_token: 'old', refresh_token: 'r', expires_at: 1, user: { id: 'sam' } }
+  // biome-ignore lint/complexity/useLiteralKeys: only the client knows where its session lies
+  await secureSessionStorage.setItem(supabase.auth['storageKey'], JSON.stringify(session))
+  await keyValueStore.setItem('tarnel.push.device', '{"token":"ExpoPushToken[a]","id":"d1"}')
+  signOutOfThisPhone()
+  await vi.waitFor(async () => expect(await heldSession()).toBeNull())
+  await supabase.auth.signInWithPassword({ email: 'max@firm.test', password: 'x' })
+  await vi.advanceTimersByTimeAsync(11_000)
+  expect((await heldSession())?.user.id).toBe('max')
+})
+
 test('a client without a way to end a session at once signs out its own way', async () => {
   const signOut = vi.spyOn(supabase.auth, 'signOut').mockResolvedValue({ error: null })
   const own = supabase.auth as unknown as { _removeSession?: unknown }
