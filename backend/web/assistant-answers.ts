@@ -3,12 +3,13 @@ import { checked, todayOf } from '@/backend/web/serving/firm-data'
 import { permissionsOf } from '@/backend/web/serving/permissions'
 import type { FirmCall } from '@/backend/web/serving/route'
 import { linksTo } from '@/backend/web/serving/stored-documents'
-import { can } from '@/domain/access/permissions'
+import { can, permissionRefusal } from '@/domain/access/permissions'
 import { isTaskDone } from '@/domain/programme/programme-task'
 import { PROJECT_STATUS_LABEL } from '@/domain/projects/project-statuses'
 import { addDays, daysBetween } from '@/domain/shared/days'
 import { money } from '@/domain/shared/format'
 import { distinctIds } from '@/domain/shared/lists'
+import { pagedById } from '@/domain/shared/paged-reads'
 import { counted } from '@/domain/shared/texts'
 import { newId } from '@/domain/shared/tokens'
 import { TASK_OPEN_STATUSES, upsertTaskFor } from '@/domain/tasks'
@@ -66,17 +67,21 @@ const ask = (question: string, options: string[]) =>
 
 // Jobs ---------------------------------------------------------------------------------------------------------------
 
+/** Rows that the person may not see are not there for them, which is no answer. */
+const maySee = (call: FirmCall, area: 'projects' | 'tasks' | 'programme' | 'defects') =>
+  can(permissionsOf(call), `${area}.view`)
+
 const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\d]{4,}/gu) ?? []
 
 const loadJobs = async ({ own }: FirmCall): Promise<Job[]> =>
   checked(
-    await own
-      .from('projects')
-      .select('id, name, status, address, company_id')
-      .or('status.is.null,status.neq.archived')
-      .order('updated_at', { ascending: false })
-      .order('id')
-      .limit(300),
+    await pagedById(() =>
+      own
+        .from('projects')
+        .select('id, name, status, address, company_id')
+        .or('status.is.null,status.neq.archived')
+        .order('updated_at', { ascending: false }),
+    ),
   )
 
 /** The jobs that a text names by most of their words; none when it names nothing. */
@@ -98,6 +103,7 @@ async function findJob(call: FirmCall, asked: Asked): Promise<Job | Reply> {
   if (found) return found
   const live = jobs.filter((job) => job.status === 'in_progress')
   const options = (named.length ? named : live.length ? live : jobs).slice(0, 5).map((job) => job.name ?? 'No name')
+  if (!maySee(call, 'projects')) return { phases: [], text: permissionRefusal('projects.view') }
   if (!options.length) return { phases: [], text: 'There is no job yet. Start one, and ask me again.' }
   return { phases: ['Looking at your jobs'], text: ask('Which job do you mean?', options) }
 }
@@ -109,22 +115,24 @@ const isReply = (found: Job | Reply): found is Reply => 'text' in found
 const MOST_SHOWN = 8
 
 const whatIsDue: Rule = async (call, asked) => {
+  if (!maySee(call, 'tasks')) return { phases: [], text: permissionRefusal('tasks.view') }
   const { context } = call
   const now = todayOf(call)
   const isToday = /\b(today|now)\b/i.test(asked.text)
   const jobs = await loadJobs(call)
   const named = jobsNamed(jobs, asked.text)
   const job = named.length === 1 ? named[0] : jobs.find((one) => one.id === asked.projectId)
-  const open = call.own
-    .from('project_tasks')
-    .select('id, title, due_date, project:projects!project_id(status)')
-    .in('status', TASK_OPEN_STATUSES)
-    .lte('due_date', isToday ? now : addDays(now, 7))
-    .order('due_date')
-    .order('id')
-    .limit(200)
+  const open = () =>
+    call.own
+      .from('project_tasks')
+      .select('id, title, due_date, project:projects!project_id(status)')
+      .in('status', TASK_OPEN_STATUSES)
+      .lte('due_date', isToday ? now : addDays(now, 7))
+      .order('due_date')
   const read = checked(
-    await (job ? open.eq('project_id', job.id) : open.eq('assignee_user_id', context.userId).neq('assignee', 'ai')),
+    await pagedById(() =>
+      job ? open().eq('project_id', job.id) : open().eq('assignee_user_id', context.userId).neq('assignee', 'ai'),
+    ),
   )
   // The card and the lists leave out those of archived jobs too.
   const tasks = read.filter(({ project }) => project?.status !== 'archived')
@@ -140,11 +148,17 @@ const whatIsDue: Rule = async (call, asked) => {
     return `- ${task.title} – ${due}`
   })
   const shown = tasks.slice(0, MOST_SHOWN).map((task) => task.id)
+  const title =
+    shown.length < tasks.length
+      ? `The first ${shown.length} of ${tasks.length}`
+      : isToday
+        ? 'Due today'
+        : 'Due this week'
   return {
     phases,
     text: `${head}**${counted(tasks.length, 'thing')}** ${tasks.length === 1 ? 'is' : 'are'} due ${when}${where}${
       late.length ? `, ${late.length} of them late` : ''
-    }. I’d begin with:\n\n${first.join('\n')}\n\n${card('tasks', shown, isToday ? 'Due today' : 'Due this week')}`,
+    }. I’d begin with:\n\n${first.join('\n')}\n\n${card('tasks', shown, title)}`,
   }
 }
 
@@ -198,7 +212,9 @@ const whoIsOnIt: Rule = async (call, asked) => {
     text: `${used('mcp__programme__who_is_on_site')}${
       lines.length
         ? `Put down for ${job.name} today:\n\n${lines.join('\n')}\n\n`
-        : `Nobody is put down for ${job.name} today.`
+        : maySee(call, 'programme')
+          ? `Nobody is put down for ${job.name} today.`
+          : permissionRefusal('programme.view')
     }${companies.map((id) => card('company', [id])).join('')}`,
   }
 }
@@ -227,10 +243,18 @@ async function standingOf(call: FirmCall, job: Job) {
   const built = programme.length
     ? `${programme.length - left.length} of ${counted(programme.length, 'step')} built`
     : ''
+  const open = [
+    maySee(call, 'tasks') && counted(tasks.count ?? 0, 'task'),
+    maySee(call, 'defects') && counted(defects.count ?? 0, 'defect'),
+  ].filter(Boolean)
   const facts = [
-    built || 'It has no programme yet',
-    late.length ? `${counted(late.length, 'step')} should have ended by now` : 'Nothing in the programme is late',
-    `${counted(tasks.count ?? 0, 'task')} and ${counted(defects.count ?? 0, 'defect')} are open`,
+    ...(maySee(call, 'programme')
+      ? [
+          built || 'It has no programme yet',
+          late.length ? `${counted(late.length, 'step')} should have ended by now` : 'Nothing in the programme is late',
+        ]
+      : []),
+    ...(open.length ? [`${open.join(' and ')} are open`] : []),
   ]
   return { status, facts, next: left.slice(0, 3) }
 }
@@ -267,6 +291,17 @@ const howItStands: Rule = async (call, asked) => {
   }
 }
 
+/** The one whose whole name a text has, else everybody whose first name it has. */
+function peopleNamed<Person extends { name: string | null }>(people: Person[], text: string): Person[] {
+  const lengthOf = ({ name }: Person) => name?.length ?? 0
+  const whole = people.filter(({ name }) => name && text.includes(name))
+  // "Fatima Noor" also has the name of somebody who is only called Fatima.
+  const [longest] = whole.sort((one, other) => lengthOf(other) - lengthOf(one))
+  if (longest) return [longest]
+  const said = new Set(text.toLowerCase().match(/\p{L}+/gu))
+  return people.filter(({ name }) => name && said.has(name.toLowerCase().split(' ', 1)[0] ?? ''))
+}
+
 /** "Write to Fatima about the inspection": a message that waits on a task until somebody approves it. */
 const draftMessage: Rule = async (call, asked) => {
   const { context, person } = call
@@ -274,27 +309,26 @@ const draftMessage: Rule = async (call, asked) => {
   if (!can(held, 'tasks.edit') || !can(held, 'contacts.view') || !can(held, 'comms.send'))
     return { phases: [], text: 'You may not write messages for the firm.' }
   const contacts = checked(
-    await context.db
-      .from('contacts')
-      .select('id, name, phone, email, company_id')
-      .or('phone.not.is.null,email.not.is.null')
-      .order('is_primary', { ascending: false })
-      .order('id')
-      .limit(500),
+    await pagedById(() =>
+      context.db
+        .from('contacts')
+        .select('id, name, phone, email, company_id')
+        .or('phone.not.is.null,email.not.is.null')
+        .order('is_primary', { ascending: false }),
+    ),
   )
-  const said = new Set(asked.text.toLowerCase().match(/[\p{L}]+/gu) ?? [])
-  const isSaid = (name: string | null) => Boolean(name) && said.has((name ?? '').toLowerCase().split(' ')[0] ?? '')
   const jobs = await loadJobs(call)
   const asksOn = jobs.find((one) => one.id === asked.projectId)
   const client = asksOn?.company_id ? contacts.find((one) => one.company_id === asksOn.company_id) : undefined
-  const to =
-    contacts.find((one) => one.name && asked.text.includes(one.name)) ??
-    contacts.find((one) => isSaid(one.name)) ??
-    (/\bclient\b/i.test(asked.text) ? client : undefined)
-  if (!to) {
-    const names = contacts.slice(0, 4).flatMap((one) => one.name ?? [])
+  const named = peopleNamed(contacts, asked.text)
+  const to = named[0] ?? (/\bclient\b/i.test(asked.text) ? client : undefined)
+  if (!to || named.length > 1) {
+    const names = (to ? named : contacts).slice(0, 4).flatMap((one) => one.name ?? [])
     if (!names.length) return { phases: [], text: 'There is nobody in your contacts with a number or an address.' }
-    return { phases: ['Looking at your contacts'], text: ask('Who should it go to?', names) }
+    return {
+      phases: ['Looking at your contacts'],
+      text: ask('Who should it go to? You can also write a full name.', names),
+    }
   }
   const kind = !to.phone || (to.email && /\be-?mail\b/i.test(asked.text)) ? 'email' : 'sms'
   const about = /\babout\s+([^?!.\n*]+)/i.exec(asked.text)?.[1]?.trim()

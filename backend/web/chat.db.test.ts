@@ -64,6 +64,24 @@ test('it answers from the firm’s rows, and the conversation keeps it', async (
   expect(messages[1]?.content).toBe(due.reply)
 })
 
+test('what it counts is what it shows, and a person is found however many there are', async () => {
+  const due = { assignee_user_id: firm.people.owner, due_date: '2026-03-12' }
+  for (let at = 0; at < 9; at++) await firm.add('project_tasks', { ...due, title: `Task ${at}` })
+  const { reply, blocks } = await ask('What is due this week?')
+  expect(reply).toContain('**9 things** are due this week for you')
+  expect(blockOf(blocks, 'phone-card')).toMatchObject({ ids: { length: 8 }, title: 'The first 8 of 9' })
+
+  const others = Array.from({ length: 1000 }, (_, at) => ({ name: `Fatima No. ${at}`, phone: '0412 345 678' }))
+  await firm.admin.from('contacts').insert(others.map((one) => ({ ...one, organisation_id: firm.id })))
+  await firm.add('contacts', { id: 'ffffffff-0000-4000-8000-000000000000', name: 'Fatima Noor', phone: '0498 765 432' })
+  const draft = blockOf((await ask('Write to Fatima Noor about the slab')).blocks, 'phone-card')
+  expect(await cardDraft(draft?.ids[0] ?? '')).toMatchObject({ to: '0498 765 432' })
+  // Several answer to that name.
+  expect(blockOf((await ask('Write to Fatima about the slab')).blocks, 'choice')).toMatchObject({
+    options: { length: 4 },
+  })
+})
+
 const taskStatus = async (id: string) =>
   (await firm.admin.from('project_tasks').select('status').eq('id', id).single()).data?.status
 
