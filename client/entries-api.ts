@@ -11,6 +11,8 @@ import { isRecord } from '@/domain/shared/schema'
 /** What a person is told about an entry that was saved, and where it lives now. */
 export interface SavedEntry {
   message: string
+  /** It looks like one that was recorded before, and counts nowhere until somebody has decided. */
+  held?: boolean
   link?: { href: string; label: string } | null
 }
 

@@ -146,8 +146,8 @@ const save = forFirm('POST /api/entries', async (call) => {
   const idOf = idsFor(call, { kind, projectId, values })
 
   const record = async () => {
-    const message = await RECORD_ENTRY[kind]({ call, form, projectId, document, values, idOf })
-    const answer = { message, link: { href: entryHomePath(form, projectId), label: form.home.label } }
+    const told = await RECORD_ENTRY[kind]({ call, form, projectId, document, values, idOf })
+    const answer = { ...told, link: { href: entryHomePath(form, projectId), label: form.home.label } }
     await backend.asService((sql) =>
       sql.query(
         `insert into platform.entries

@@ -41,6 +41,12 @@ export interface CheckedPaper {
   idOf: (index: number) => string
 }
 
+/** What the person reads of it. A held one counts nowhere until somebody has decided. */
+interface Told {
+  message: string
+  held?: boolean
+}
+
 const textOf = (value: EntryValue | undefined): string | null => (typeof value === 'string' && value ? value : null)
 const rowsOf = (value: EntryValue | undefined): EntryRow[] => (Array.isArray(value) ? value : [])
 
@@ -94,7 +100,7 @@ function invoiceOf({ form, values }: CheckedPaper, tax: TaxContext): SupplierInv
   }
 }
 
-async function recordCost(paper: CheckedPaper): Promise<string> {
+async function recordCost(paper: CheckedPaper): Promise<Told> {
   const { call, form, projectId, document, values, idOf } = paper
   const { db, moneyDb, orgId, now } = call.context
   const isReceipt = form.kind === 'receipt'
@@ -135,7 +141,8 @@ async function recordCost(paper: CheckedPaper): Promise<string> {
   const where = countableCostEntry(cost)
     ? "is in the job's costs and waits to be approved"
     : "counts in the job's costs as soon as it is approved"
-  return [held?.message ?? `${invoice.supplier_name}, ${total}, ${where}.`, note].filter(Boolean).join(' ')
+  const message = held?.message ?? `${invoice.supplier_name}, ${total}, ${where}.`
+  return { message: [message, note].filter(Boolean).join(' '), held: held !== null }
 }
 
 /**
@@ -161,7 +168,7 @@ const everythingLeft = (ordered: readonly WorkOrderLineRow[]): ReceiptLine[] =>
 
 const LONGEST_LIST = 200
 
-async function receiveDelivery(paper: CheckedPaper): Promise<string> {
+async function receiveDelivery(paper: CheckedPaper): Promise<Told> {
   const { call, projectId, document, values } = paper
   const order = await orderOf(paper)
   if (!order) throw new BadRequest('Check the form: Order is needed.')
@@ -191,10 +198,10 @@ async function receiveDelivery(paper: CheckedPaper): Promise<string> {
     clientKey: document?.id ?? (isId(saveId) ? saveId : null),
   })
   const noted = others.length > 0 ? ` Only noted, as the order has no such items: ${others.join(', ')}.` : ''
-  return `The delivery is recorded against ${name}.${noted}`
+  return { message: `The delivery is recorded against ${name}.${noted}` }
 }
 
-async function reportIncident({ call, form, projectId, values, idOf }: CheckedPaper): Promise<string> {
+async function reportIncident({ call, form, projectId, values, idOf }: CheckedPaper): Promise<Told> {
   const { context } = call
   const id = idOf(0)
   const response = {
@@ -217,10 +224,10 @@ async function reportIncident({ call, form, projectId, values, idOf }: CheckedPa
     payload: { project_id: projectId, incident_kind: values.incident_kind, notifiable: values.notifiable === true },
     idempotencyKey: `incident_reported:${id}`,
   })
-  return "The incident is in the job's safety records."
+  return { message: "The incident is in the job's safety records." }
 }
 
-async function addDefects({ call, projectId, values, idOf }: CheckedPaper): Promise<string> {
+async function addDefects({ call, projectId, values, idOf }: CheckedPaper): Promise<Told> {
   const { db, now } = call.context
   const defects = rowsOf(values.lines).map((line, index) => ({
     id: idOf(index),
@@ -233,11 +240,11 @@ async function addDefects({ call, projectId, values, idOf }: CheckedPaper): Prom
     created_at: now().toISOString(),
   }))
   checked(await db.from('defect_items').upsert(defects, ONCE))
-  return `${counted(defects.length, 'defect')} ${defects.length === 1 ? 'is' : 'are'} on the punch list.`
+  return { message: `${counted(defects.length, 'defect')} ${defects.length === 1 ? 'is' : 'are'} on the punch list.` }
 }
 
-/** The ways to record each kind of paper. Each saves the entry and gives the sentence for the person. */
-export const RECORD_ENTRY: Record<CaptureEntryKind, (paper: CheckedPaper) => Promise<string>> = {
+/** The ways to record each kind of paper. Each saves the entry and says what the person reads. */
+export const RECORD_ENTRY: Record<CaptureEntryKind, (paper: CheckedPaper) => Promise<Told>> = {
   receipt: recordCost,
   supplier_invoice: recordCost,
   delivery_docket: receiveDelivery,

@@ -2,32 +2,37 @@ import type { ReactNode } from 'react'
 import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import { Header, Screen } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
-import { colors, spacing, type } from '@/components/ui/theme'
+import { spacing, tones, type } from '@/components/ui/theme'
 
 export interface OutcomeProps {
   headline: string
+  /** It was saved, and somebody still has to decide about it. */
+  held?: boolean
   children: ReactNode
 }
 
-/** What a person sees when something was captured: that it worked, then the ways on. */
-export const Outcome = ({ headline, children }: OutcomeProps) => (
-  <Screen edges={['top', 'bottom']}>
-    <Header back title="Capture" />
-    <ScrollView contentContainerStyle={styles.page}>
-      <View style={styles.check}>
-        <Icon name="checkmark" size={34} color={colors.accent} />
-      </View>
-      <Text role="status" style={[type.headline, styles.centred]}>
-        {headline}
-      </Text>
-      {children}
-    </ScrollView>
-  </Screen>
-)
+/** What a person sees when something was captured: what became of it, then the ways on. */
+export function Outcome({ headline, held = false, children }: OutcomeProps) {
+  const { fg, bg } = tones[held ? 'amber' : 'green']
+  return (
+    <Screen edges={['top', 'bottom']}>
+      <Header back title="Capture" />
+      <ScrollView contentContainerStyle={styles.page}>
+        <View style={[styles.mark, { backgroundColor: bg }]}>
+          <Icon name={held ? 'pause' : 'checkmark'} size={34} color={fg} />
+        </View>
+        <Text role="status" style={[type.headline, styles.centred]}>
+          {headline}
+        </Text>
+        {children}
+      </ScrollView>
+    </Screen>
+  )
+}
 
 const styles = StyleSheet.create({
   page: { flexGrow: 1, justifyContent: 'center', gap: 10, padding: spacing.lg },
-  check: {
+  mark: {
     width: 72,
     height: 72,
     marginBottom: 6,
@@ -35,7 +40,6 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
     borderRadius: 36,
-    backgroundColor: colors.tagGreenBg,
   },
   centred: { textAlign: 'center' },
 })

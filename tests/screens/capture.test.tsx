@@ -225,6 +225,20 @@ test('a receipt: photographed, read, checked, corrected and saved', async () => 
   expect(await rowsOf('cost_entries')).toMatchObject([{ amount: 230, project_id: job.id }])
 })
 
+test('a receipt that was captured before is held, and says so first', async () => {
+  const job = await addJob('Pier')
+  for (const heading of ['Receipt recorded', 'Held: this looks like a copy']) {
+    pick.mockResolvedValue([{ uri: `blob:${heading}`, type: 'image/png', name: 'receipt Stringybark 880214.png' }])
+    const { unmount } = await openFor(job, '&kind=receipt&shoot=1')
+    await screen.findByLabelText('Remove this photo')
+    press('Read the receipt')
+    await screen.findByRole('button', { name: 'Confirm and save' })
+    press('Confirm and save')
+    await screen.findByText(heading)
+    unmount()
+  }
+})
+
 test('each paper is filed and recorded once, also when the phone calls every photo the same', async () => {
   const job = await addJob('Pier')
   const shoot = (uri: string) => pick.mockResolvedValueOnce([{ uri, type: 'image/jpeg', name: 'image.jpg' }])
