@@ -1,3 +1,4 @@
+import { DOCUMENTS_LISTED } from '@/client/list-limits'
 import type { SaveOptions } from '@/client/requests/save-id'
 import { supabase } from '@/client/requests/supabase'
 import { notEmpty } from '@/client/requests/timed-fetch'
@@ -6,8 +7,17 @@ import type { Row } from '@/domain/shared/tables'
 
 export type JobDocument = Row<'documents'>
 
-/** The newest are shown. */
-const MOST = 500
+/** What documents without a type count as. */
+export const NO_TYPE = 'Other'
+
+const readNewest = (projectId: string) =>
+  supabase
+    .from('documents')
+    .select('*')
+    .eq('project_id', projectId)
+    .is('deleted_at', null)
+    .order('created_at', { ascending: false })
+    .limit(DOCUMENTS_LISTED)
 
 const upload = (
   projectId: string,
@@ -27,15 +37,26 @@ const upload = (
 
 export const documentsApi = {
   async list(projectId: string): Promise<JobDocument[]> {
-    const { data, error } = await supabase
-      .from('documents')
-      .select('*')
-      .eq('project_id', projectId)
-      .is('deleted_at', null)
-      .order('created_at', { ascending: false })
-      .limit(MOST)
+    const { data, error } = await readNewest(projectId)
     if (error) throw new Error(error.message)
     return data ?? []
+  },
+
+  /**
+   * Looks through all documents of a job, also those that the list leaves out. Gives the newest that have each word
+   * somewhere in their name, type or folder, and are of the type, if one is given.
+   */
+  async find(projectId: string, search: string, type: string): Promise<JobDocument[]> {
+    let query = readNewest(projectId)
+    if (type === NO_TYPE) query = query.or(`type.is.null,type.eq.,type.eq.${NO_TYPE}`)
+    else if (type !== '') query = query.eq('type', type)
+    // Letters and digits alone: all else may mean something in a filter or a pattern.
+    for (const word of search.match(/[\p{L}\p{N}]+/gu) ?? []) {
+      query = query.or(['name', 'type', 'folder'].map((column) => `${column}.ilike.%${word}%`).join())
+    }
+    const { data, error } = await query
+    if (error) throw new Error(error.message)
+    return data
   },
 
   /** A link that opens the file, for a while. */

@@ -1,5 +1,6 @@
 import { COUNT_ONLY, countOf, openTasksToCount } from '@/client/counts'
 import { supabase } from '@/client/requests/supabase'
+import { type Area, withheldAreas } from '@/client/withheld'
 import { joined } from '@/domain/shared/lists'
 import { PGRST_PAGE_SIZE, pageAll, pagedById, type ReadResult } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
@@ -94,18 +95,6 @@ async function listWith(readProjects: ReadProjects): Promise<ProjectListRecord[]
   }))
 }
 
-/** The areas of a person's permissions that a job's figures belong to. */
-const AREAS = ['tasks', 'estimates', 'documents', 'subcontractors', 'variations', 'defects'] as const
-
-/** Those that were withheld from the person: their rows are counted as none. */
-async function readWithheld(): Promise<ReadonlySet<string>> {
-  try {
-    return new Set((await supabase.rpc('withheld_areas', { p_areas: [...AREAS] })).data)
-  } catch {
-    return new Set()
-  }
-}
-
 export const projectsApi = {
   /** Every job that the person may see, newest first. */
   list: (): Promise<ProjectListRecord[]> => listWith(readAll),
@@ -126,7 +115,7 @@ export const projectsApi = {
   /** What a job holds. Null for a count that failed or was withheld, so that it doesn't read as none. */
   async counts(projectId: string) {
     const [withheld, tasks, lines, documents, orders, variations, defects, tenders] = await Promise.all([
-      readWithheld(),
+      withheldAreas(),
       countOf(openTasksToCount().eq('project_id', projectId)),
       countOf(supabase.from('estimate_items').select('id', COUNT_ONLY).eq('project_id', projectId)),
       countOf(supabase.from('documents').select('id', COUNT_ONLY).eq('project_id', projectId).is('deleted_at', null)),
@@ -147,7 +136,7 @@ export const projectsApi = {
           .eq('send_type', 'tender'),
       ),
     ])
-    const unless = (area: (typeof AREAS)[number], count: number | null) => (withheld.has(area) ? null : count)
+    const unless = (area: Area, count: number | null) => (withheld.has(area) ? null : count)
     return {
       tasks: unless('tasks', tasks),
       lines: unless('estimates', lines),

@@ -5,6 +5,7 @@ import { projectsApi } from '@/client/projects-api'
 import { ApiError } from '@/client/requests/api-error'
 import { signedInUserId } from '@/client/requests/signed-in'
 import { type PhoneTask, tasksApi } from '@/client/tasks-api'
+import { unlessWithheld } from '@/client/withheld'
 import { isRecord } from '@/domain/shared/schema'
 
 interface Profile {
@@ -33,7 +34,7 @@ async function profile(): Promise<Profile> {
 
 const WEEK_MS = 7 * 86_400_000
 
-async function tasksDue(): Promise<PhoneTask[]> {
+async function readTasksDue(): Promise<PhoneTask[]> {
   const userId = await signedInUserId()
   return userId ? tasksApi.mineDueBy(userId, new Date(Date.now() + WEEK_MS).toISOString().slice(0, 10)) : []
 }
@@ -46,4 +47,10 @@ const money = () =>
   })
 
 /** What Today is made of. It waits for all of these before it shows its rows for the first time. */
-export const today = { profile, money, needs: needsYouApi.list, tasksDue, projects: projectsApi.list }
+export const today = {
+  profile,
+  money,
+  needs: needsYouApi.list,
+  tasksDue: () => unlessWithheld('tasks', readTasksDue),
+  projects: () => unlessWithheld('projects', projectsApi.list),
+}

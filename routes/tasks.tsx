@@ -5,6 +5,7 @@ import { showAlert } from '@/client/platform/dialogs'
 import { haptics } from '@/client/platform/haptics'
 import { errorMessage } from '@/client/requests/api-error'
 import { type PhoneTask, type TaskBoard, tasksApi } from '@/client/tasks-api'
+import { unlessWithheld } from '@/client/withheld'
 import {
   dueText,
   emptyText,
@@ -14,7 +15,7 @@ import {
   type Whose,
   withoutTasks,
 } from '@/components/projects/tasks-model'
-import { EmptyState, FilterPills, Header, Loaded, Num, PullToRefresh, Screen, SectionLabel } from '@/components/ui'
+import { EmptyState, FilterPills, Header, Num, PullToRefresh, Screen, SectionLabel } from '@/components/ui'
 import { GroupRow } from '@/components/ui/group-row'
 import { Icon } from '@/components/ui/icon'
 import { keptRows } from '@/components/ui/kept-rows'
@@ -23,24 +24,29 @@ import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, glass, spacing, type } from '@/components/ui/theme'
 import { type Load, useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
+import { LoadedArea } from '@/components/ui/withheld'
 import { countTaskChips, TASK_CHIPS, TASK_LIST_CAP, type TaskChip } from '@/domain/tasks/task-chips'
 
 /** The open tasks of one job, or the person's own across all of them. */
 export default function TasksScreen() {
   const { projectId, name } = useParams<{ projectId?: string; name?: string }>()
-  const board = useLoad(() => tasksApi.board(projectId), [projectId])
+  const readBoard = () => tasksApi.board(projectId)
+  const board = useLoad(
+    () => unlessWithheld('tasks', readBoard, ({ everyone }) => everyone.tasks.length === 0),
+    [projectId],
+  )
   return (
     <Screen>
       <Header back eyebrow={projectId ? 'tasks' : 'my tasks'} title={name || 'Tasks'} />
-      <Loaded from={board}>
+      <LoadedArea name="Tasks" from={board}>
         {(tasks) => <Board key={projectId} from={board} read={tasks} isOfJob={Boolean(projectId)} />}
-      </Loaded>
+      </LoadedArea>
     </Screen>
   )
 }
 
 interface BoardProps {
-  from: Load<TaskBoard>
+  from: Load<TaskBoard | null>
   read: TaskBoard
   isOfJob: boolean
 }
@@ -106,7 +112,7 @@ function Board({ from, read, isOfJob }: BoardProps) {
  * A ticked task is off the board before the request is sent, so that the next one can be ticked at once. The board that
  * was read keeps it until then: should the tick fail, the task stands where it stood.
  */
-function useTicks(board: Load<TaskBoard>) {
+function useTicks(board: Load<TaskBoard | null>) {
   const [ticked, setTicked] = useState<ReadonlySet<string>>(new Set())
 
   const complete = async (task: PhoneTask) => {

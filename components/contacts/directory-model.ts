@@ -8,12 +8,13 @@ export type CompanyFilter = 'all' | 'subcontractor' | 'supplier' | 'client' | 'c
 
 const ROLES: readonly Exclude<CompanyFilter, 'all'>[] = ['subcontractor', 'supplier', 'client', 'consultant']
 
-export const companyFilters = (companies: readonly Pick<ContactCompany, 'roles'>[]) => [
-  { id: 'all' as const, label: 'All', count: companies.length },
+/** The first ones alone give no counts. */
+export const companyFilters = (companies: readonly Pick<ContactCompany, 'roles'>[], isWhole = true) => [
+  { id: 'all' as const, label: 'All', count: isWhole ? companies.length : null },
   ...ROLES.map((role) => ({
     id: role,
     label: `${ROLE_LABEL[role]}s`,
-    count: companies.filter(({ roles }) => roles.includes(role)).length,
+    count: isWhole ? companies.filter(({ roles }) => roles.includes(role)).length : null,
   })),
 ]
 

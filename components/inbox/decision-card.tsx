@@ -4,7 +4,7 @@ import { moneyApi } from '@/client/money-api'
 import { confirm, showAlert } from '@/client/platform/dialogs'
 import { haptics } from '@/client/platform/haptics'
 import { proposalKindLabel } from '@/client/proposal-kinds'
-import { errorMessage } from '@/client/requests/api-error'
+import { ApiError, errorMessage } from '@/client/requests/api-error'
 import { factText } from '@/components/inbox/inbox-model'
 import { Button, Eyebrow, Num } from '@/components/ui'
 import { Press } from '@/components/ui/press'
@@ -19,10 +19,13 @@ import { textOf } from '@/domain/shared/texts'
 /** The web app asks for a reason; the phone doesn't. */
 const PHONE_REASON = 'Rejected on mobile'
 
+/** Somebody else has decided it, or it is gone. */
+const WAITS_NO_MORE = [404, 409]
+
 export interface DecisionCardProps {
   p: MoneyProposal
   projectName?: string | null
-  /** Called once the proposal has been approved or rejected. */
+  /** Called once the proposal has been approved or rejected, also by somebody else. */
   onDecided: (id: string) => void
 }
 
@@ -50,6 +53,7 @@ export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
       onDecided(p.id)
     } catch (failure) {
       showAlert(`Couldn't ${decision}`, errorMessage(failure))
+      if (failure instanceof ApiError && WAITS_NO_MORE.includes(failure.status)) onDecided(p.id)
     } finally {
       setBusy(null)
     }

@@ -55,12 +55,6 @@ export function listedLeads(leads: readonly ShownLead[], setup: PipelineSetup): 
   })
 }
 
-/** The first leads of a list, and those that a search brought before the rest was there. */
-export function withFound<Lead extends { id: string }>(first: readonly Lead[], found: readonly Lead[]): Lead[] {
-  const ids = new Set(first.map(({ id }) => id))
-  return [...first, ...found.filter(({ id }) => !ids.has(id))]
-}
-
 // Which of them
 
 export type LeadFilter = 'open' | 'follow' | 'won' | 'lost' | 'all'

@@ -1,4 +1,4 @@
-import type { JobDocument } from '@/client/documents-api'
+import { type JobDocument, NO_TYPE } from '@/client/documents-api'
 import type { IconName } from '@/components/ui/icon'
 import { ago } from '@/domain/shared/format'
 
@@ -6,7 +6,6 @@ import { ago } from '@/domain/shared/format'
 
 export const UPLOAD_TYPES = ['Site Photos', 'Drawing', 'Invoice', 'Quote', 'Contract', 'RFI', 'Other'] as const
 
-const NO_TYPE = 'Other'
 const MOST_PILLS = 6
 
 const IMAGES = ['jpg', 'jpeg', 'png', 'webp', 'heic']
@@ -31,15 +30,15 @@ export function fileSize(bytes: number | null | undefined): string {
   return bytes < MB ? `${Math.max(1, Math.round(bytes / KB))} KB` : `${(bytes / MB).toFixed(1)} MB`
 }
 
-/** The largest types, each with its count; none where there is nothing to choose. */
-export function typePills(documents: readonly Pick<JobDocument, 'type'>[]) {
+/** The largest types, each with its count; none where there is nothing to choose. The newest alone give no counts. */
+export function typePills(documents: readonly Pick<JobDocument, 'type'>[], isWhole = true) {
   const counts = new Map<string, number>()
   for (const { type } of documents) counts.set(type || NO_TYPE, (counts.get(type || NO_TYPE) ?? 0) + 1)
   if (counts.size < 2) return []
   const largest = [...counts].sort(([, one], [, other]) => other - one).slice(0, MOST_PILLS)
   return [
-    { id: 'all', label: 'All', count: documents.length },
-    ...largest.map(([type, count]) => ({ id: type, label: type, count })),
+    { id: 'all', label: 'All', count: isWhole ? documents.length : null },
+    ...largest.map(([type, count]) => ({ id: type, label: type, count: isWhole ? count : null })),
   ]
 }
 

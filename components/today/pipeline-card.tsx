@@ -4,15 +4,23 @@ import { Card, Num } from '@/components/ui'
 import { colors, fonts, type } from '@/components/ui/theme'
 import { money } from '@/domain/shared/format'
 
+interface PipelineCardProps {
+  /** None while the leads are read, and for somebody who may not see them. */
+  pipeline: Pipeline | null
+  onPress: () => void
+}
+
 /** The open leads: how many, what they are worth, and how far each has come. */
-export const PipelineCard = ({ pipeline, onPress }: { pipeline: Pipeline; onPress: () => void }) => (
+export const PipelineCard = ({ pipeline, onPress }: PipelineCardProps) => (
   <Card onPress={onPress} style={styles.card}>
     <View style={styles.line}>
-      <Text style={[type.title, styles.count]}>{countOf(pipeline.open, 'open lead')}</Text>
-      <Num size="lg">{money(pipeline.value, { compact: true })}</Num>
+      <Text style={[type.title, styles.count]}>{pipeline ? countOf(pipeline.open, 'open lead') : 'Open leads'}</Text>
+      <Num size="lg">{money(pipeline?.value, { compact: true })}</Num>
     </View>
-    {pipeline.stages.length > 0 && <StageBar stages={pipeline.stages} />}
-    {pipeline.due.length > 0 && <Text style={[type.caption, styles.due]}>{followUpLine(pipeline.due)}</Text>}
+    {pipeline && pipeline.stages.length > 0 && <StageBar stages={pipeline.stages} />}
+    {pipeline && pipeline.due.length > 0 && (
+      <Text style={[type.caption, styles.due]}>{followUpLine(pipeline.due)}</Text>
+    )}
   </Card>
 )
 

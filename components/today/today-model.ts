@@ -42,14 +42,22 @@ const MOST_LIVE_JOBS = 6
 export const liveJobs = <Project extends Pick<ProjectListRecord, 'status'>>(projects: readonly Project[]): Project[] =>
   projects.filter(isUnderWay).slice(0, MOST_LIVE_JOBS)
 
-export function summaryLine(counts: { decisions: number; tasks: number; followUps: number; liveJobs: number }): string {
+interface DayCounts {
+  decisions: number
+  tasks: number
+  followUps: number
+  /** Null for somebody who may not see jobs. */
+  liveJobs: number | null
+}
+
+export function summaryLine(counts: DayCounts): string {
   const parts = [
     counts.decisions > 0 && `${counts.decisions} to decide`,
     counts.tasks > 0 && `${countOf(counts.tasks, 'task')} due`,
     counts.followUps > 0 && countOf(counts.followUps, 'follow-up'),
-    countOf(counts.liveJobs, 'live job'),
-  ]
-  return `${parts.filter(Boolean).join(' · ')}.`
+    counts.liveJobs !== null && countOf(counts.liveJobs, 'live job'),
+  ].filter(Boolean)
+  return parts.length > 0 ? `${parts.join(' · ')}.` : ' '
 }
 
 export const hasDecisions = (money: PendingSummary | null | undefined): money is PendingSummary =>

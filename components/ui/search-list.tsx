@@ -63,7 +63,9 @@ export interface LongListProps<Item extends { id: string }> {
   /** Stands above the rows and scrolls away with them. */
   head: ReactNode
   /** Stands where the rows would when there are none. */
-  empty: ReactElement
+  empty: ReactElement | null
+  /** Stands below the last row. */
+  end?: ReactElement
   from: PullToRefreshProps['of']
 }
 
@@ -75,7 +77,7 @@ interface ListedProps<Item> {
 const Listed = memo(({ item, row }: ListedProps<unknown>) => row(item)) as <Item>(props: ListedProps<Item>) => ReactNode
 
 /** A list of any length, of which only the rows in sight are drawn. */
-export function LongList<Item extends { id: string }>({ items, row, head, empty, from }: LongListProps<Item>) {
+export function LongList<Item extends { id: string }>({ items, row, head, empty, end, from }: LongListProps<Item>) {
   const renderItem = useCallback(({ item }: { item: Item }) => <Listed item={item} row={row} />, [row])
   return (
     <FlatList
@@ -85,6 +87,7 @@ export function LongList<Item extends { id: string }>({ items, row, head, empty,
       ItemSeparatorComponent={Rule}
       ListHeaderComponent={<View style={styles.head}>{head}</View>}
       ListEmptyComponent={empty}
+      ListFooterComponent={end}
       refreshControl={<PullToRefresh of={from} />}
       keyboardShouldPersistTaps="handled"
       keyboardDismissMode={KEYBOARD_LEAVES}

@@ -26,6 +26,12 @@ export const valueAt = <Value>(values: ByKey<Value> | null | undefined, key: str
 export const distinctIds = (ids: readonly (string | null | undefined)[]): string[] =>
   [...new Set(ids)].filter((id): id is string => !!id)
 
+/** The first ones, then those of the others that are not among them. */
+export function withOthers<Item extends { id: string }>(first: readonly Item[], others: readonly Item[]): Item[] {
+  const ids = new Set(first.map(({ id }) => id))
+  return [...first, ...others.filter(({ id }) => !ids.has(id))]
+}
+
 /** Tells whether a value is one of the words. The value needn't be a text. */
 export const isOneOf = <Word extends string>(words: readonly Word[], value: unknown): value is Word =>
   (words as readonly unknown[]).includes(value)

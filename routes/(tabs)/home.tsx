@@ -9,6 +9,7 @@ import { askLast } from '@/client/requests/signed-in'
 import type { PhoneTask } from '@/client/tasks-api'
 import { NOT_READ_YET, today } from '@/client/today'
 import { orAskedAhead } from '@/client/today-ahead'
+import { unlessWithheld } from '@/client/withheld'
 import { TarnelWordmark } from '@/components/brand/wordmark'
 import { PracticeJobTag } from '@/components/projects/practice-job'
 import { AlertsCard } from '@/components/today/alerts-card'
@@ -60,7 +61,7 @@ const go = (href: string) => router.push(href as Href)
 const capture = (params: { kind?: string; shoot: string }) => router.push({ pathname: '/capture', params })
 
 /** The leads stand below all else. */
-const loadLeads = () => askLast(() => listLeads('open'))
+const loadLeads = () => askLast(() => unlessWithheld('crm', () => listLeads('open')))
 
 /**
  * The first screen. Each part reads for itself, and no failure stops the day. What could not be read is not "none": it
@@ -77,7 +78,7 @@ export default function HomeScreen() {
 
   const { firstName, onboarding, mobile } = profile.data ?? NOT_READ_YET
   const live = useMemo(() => liveJobs(projects.data ?? []), [projects.data])
-  const pipeline = useMemo(() => pipelineOf(leads.data ?? []), [leads.data])
+  const pipeline = useMemo(() => leads.data && pipelineOf(leads.data), [leads.data])
   const decisions = hasDecisions(money.data) ? money.data : null
   // The decisions have a card of their own, which may still come.
   const queue = (needs.data ?? []).filter(({ key }) => key !== 'decisions' || (isRead(money) && !decisions))
@@ -113,12 +114,12 @@ export default function HomeScreen() {
                 {greeting(now, firstName)}
               </Text>
               <Text style={[type.bodySmall, { minHeight: summaryHeight }]}>
-                {projects.data
+                {projects.data !== undefined
                   ? summaryLine({
                       decisions: decisions?.waiting ?? 0,
                       tasks: tasksDue.length,
-                      followUps: pipeline.due.length,
-                      liveJobs: live.length,
+                      followUps: pipeline?.due.length ?? 0,
+                      liveJobs: projects.data && live.length,
                     })
                   : ' '}
               </Text>
@@ -145,7 +146,7 @@ export default function HomeScreen() {
         </View>
         {isPlaced && isRead(projects) ? (
           <>
-            {(live.length > 0 || !projects.data) && (
+            {(live.length > 0 || projects.data === undefined) && (
               <View style={styles.actions}>
                 <QuickAction icon="camera-outline" label="Site photo" onPress={() => capture({ shoot: '1' })} />
                 <QuickAction
@@ -171,6 +172,8 @@ export default function HomeScreen() {
               <SectionLabel right={<SeeAll label="all tasks" href="/tasks" />}>due this week</SectionLabel>
               {isMissing(tasks) ? (
                 <NotRead />
+              ) : tasks.data === null ? (
+                <Text style={type.bodySmall}>Tasks aren't on for you.</Text>
               ) : tasksDue.length === 0 ? (
                 <Text style={type.bodySmall}>Nothing due in the next seven days.</Text>
               ) : (
@@ -185,8 +188,10 @@ export default function HomeScreen() {
             <SectionLabel right={<SeeAll label="all projects" href="/(tabs)/projects" />}>
               {projects.data ? liveJobsLabel(live.length, projects.data) : 'live jobs'}
             </SectionLabel>
-            {!projects.data ? (
+            {projects.data === undefined ? (
               <NotRead />
+            ) : projects.data === null ? (
+              <Text style={type.bodySmall}>Jobs aren't on for you.</Text>
             ) : live.length === 0 ? (
               <Text style={type.bodySmall}>No jobs on site right now.</Text>
             ) : (
@@ -198,7 +203,7 @@ export default function HomeScreen() {
             )}
 
             <SectionLabel right={<SeeAll label="all leads" href="/leads" />}>pipeline</SectionLabel>
-            {isMissing(leads) ? <NotRead /> : <PipelineCard pipeline={pipeline} onPress={() => go('/leads')} />}
+            {isMissing(leads) ? <NotRead /> : <PipelineCard pipeline={pipeline ?? null} onPress={() => go('/leads')} />}
           </>
         ) : (
           <Loading />

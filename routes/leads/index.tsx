@@ -3,6 +3,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import { crmApi } from '@/client/crm-api'
 import { keyValueStore } from '@/client/platform/key-value-store'
+import { unlessWithheld } from '@/client/withheld'
 import { LeadRow } from '@/components/leads/lead-row'
 import {
   filterPills,
@@ -17,29 +18,19 @@ import {
   shownLeads,
   shownPipeline,
   stagePills,
-  withFound,
 } from '@/components/leads/leads-list-model'
 import { useSetupReader } from '@/components/leads/use-setup-reader'
-import {
-  Button,
-  EmptyState,
-  Eyebrow,
-  FilterPills,
-  Header,
-  IconButton,
-  Loaded,
-  Loading,
-  Num,
-  Screen,
-} from '@/components/ui'
+import { Button, EmptyState, Eyebrow, FilterPills, Header, IconButton, Loading, Num, Screen } from '@/components/ui'
 import type { FilterPillsProps } from '@/components/ui/controls'
 import type { PullToRefreshProps } from '@/components/ui/pull-to-refresh'
 import { LongList, SearchField } from '@/components/ui/search-list'
 import { colors, fonts, spacing, type } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
+import { LoadedArea } from '@/components/ui/withheld'
 import type { LeadView } from '@/domain/crm/leads/lead-view'
 import type { PipelineSetup } from '@/domain/crm/pipelines/pipeline-setup'
 import { money } from '@/domain/shared/format'
+import { withOthers } from '@/domain/shared/lists'
 
 const PIPELINE_KEY = 'tarnel.leads.pipeline'
 
@@ -73,8 +64,8 @@ export default function LeadsScreen() {
   // Of a long list the first rows come first. Should the rest fail, they are no answer.
   const newest = useLoad(crmApi.newestOpenLeads, [], { once: true })
   const setup = useLoad(useSetupReader())
-  const leads = useLoad(crmApi.listLeads)
-  const known = leads.data ?? (leads.error === null ? newest.data : undefined)
+  const leads = useLoad(() => unlessWithheld('crm', () => crmApi.listLeads()))
+  const known = leads.data === undefined && leads.error === null ? newest.data : leads.data
   const [chosenPipeline, choosePipeline] = useChosenPipeline()
   const pipeline = setup.data && shownPipeline(setup.data, chosenPipeline)
   const add = () => {
@@ -87,9 +78,9 @@ export default function LeadsScreen() {
         back
         eyebrow="crm"
         title="Leads"
-        right={<IconButton icon="add" label="Quick add a lead" onPress={add} />}
+        right={known !== null && <IconButton icon="add" label="Quick add a lead" onPress={add} />}
       />
-      <Loaded from={{ ...leads, data: known }}>
+      <LoadedArea name="Leads" from={{ ...leads, data: known }}>
         {(found) =>
           setup.data ? (
             <LeadsList
@@ -105,7 +96,7 @@ export default function LeadsScreen() {
             <Loading />
           )
         }
-      </Loaded>
+      </LoadedArea>
     </Screen>
   )
 }
@@ -129,7 +120,7 @@ function LeadsList({ setup, leads, isWhole, chosenPipeline, onPipeline, onAdd, f
   const early = useEarlySearch(isWhole ? '' : search)
 
   const pipeline = useMemo(() => shownPipeline(setup, chosenPipeline), [setup, chosenPipeline])
-  const known = useMemo(() => (isWhole || !early ? leads : withFound(leads, early)), [isWhole, leads, early])
+  const known = useMemo(() => (isWhole || !early ? leads : withOthers(leads, early)), [isWhole, leads, early])
   const listed = useMemo(() => listedLeads(known, setup), [known, setup])
   const inView = useMemo(() => leadsInView(listed, pipeline), [listed, pipeline])
   const figures = useMemo(() => (isWhole ? leadFigures(inView) : null), [inView, isWhole])

@@ -63,8 +63,14 @@ test('in a directory longer than its list every company can be found', async () 
     .from('companies')
     .insert([...names, 'Zinc Roofing'].map((name) => ({ name, organisation_id: firm.id })))
   if (error) throw error
+  await firm.add('companies', { name: 'Zebra Timber', roles: ['supplier'] })
   await openApp('/contacts', { as: 'manager' })
   await screen.findByText('Acme 0')
+  // The first by name tell nothing of how many there are.
+  press('Suppliers')
+  await screen.findByText('Zebra Timber')
+  press('All')
+  await waitFor(() => expect(screen.queryByText('Zebra Timber')).toBeNull())
   write('Name, trade, person or number', 'zinc')
   const zinc = await screen.findByText('Zinc Roofing')
   // A pull brings what has changed, also of companies that only a search has found.

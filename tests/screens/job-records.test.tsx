@@ -150,6 +150,44 @@ test('documents are filed, found and opened', async () => {
   press('OK')
 })
 
+test('of a job with more documents than its list brings every one is found, by its words and by its type', async () => {
+  const { firm, job, open } = await openJob('documents')
+  const filed = (name: string, type: string | null, at: string) => ({
+    organisation_id: firm.id,
+    project_id: job.id,
+    name,
+    type,
+    created_at: at,
+  })
+  const photos = Array.from({ length: 499 }, (_, at) => filed(`IMG_${at}.jpg`, 'Site Photos', '2026-03-09T00:00:00Z'))
+  const { error } = await firm.admin
+    .from('documents')
+    .insert([
+      ...photos,
+      filed('Deck.pdf', 'Drawing', '2026-03-09T00:00:00Z'),
+      filed('Signed, 50% (final).pdf', 'Contract', '2025-03-09T00:00:00Z'),
+      filed('Slab.pdf', 'Drawing', '2025-03-08T00:00:00Z'),
+    ])
+  if (error) throw error
+  await open()
+  await screen.findByText(/^Showing the newest 500\./)
+  // A count of these alone would be none of the job's.
+  press('All')
+  write('Search documents', 'contract')
+  await screen.findByText('Signed, 50% (final).pdf')
+  write('Search documents', '50% (final')
+  await screen.findByText('Signed, 50% (final).pdf')
+  failNext('/rest/v1/documents', 500)
+  write('Search documents', 'contracts')
+  await screen.findByText("Couldn't load this")
+  expect(screen.queryByText('Nothing matches')).toBeNull()
+  press('Retry')
+  await screen.findByText('Nothing matches')
+  write('Search documents', '')
+  press('Drawing')
+  await screen.findByText('Slab.pdf')
+})
+
 test('files go to the assistant only from somebody who has agreed to it', async () => {
   const pickFiles = vi.spyOn(filePicker, 'pickFiles').mockResolvedValue([])
   const { job } = await openJob('defects')

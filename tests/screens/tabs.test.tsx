@@ -65,11 +65,11 @@ test('the inbox: a bill is approved, one rejected, notices are read', async () =
   screen.getByText('It matches the order.')
   screen.getByText('17')
 
-  failNext('/money/proposals', 409, 'This has been decided already.')
+  failNext('/money/proposals', 400, 'Not now.')
   const [approve] = screen.getAllByRole('button', { name: 'Approve' })
   fireEvent.click(approve as HTMLElement)
   await screen.findByText("Couldn't approve")
-  screen.getByText('This has been decided already.')
+  screen.getByText('Not now.')
   press('OK')
   await waitFor(() => expect(approve?.getAttribute('aria-disabled')).toBeNull())
   fireEvent.click(approve as HTMLElement)
@@ -96,6 +96,20 @@ test('the inbox: a bill is approved, one rejected, notices are read', async () =
     const { data } = await currentFirm().admin.from('user_notifications').select('id').is('read_at', null)
     expect(data).toEqual([])
   })
+})
+
+test.each([
+  ['the inbox', () => '/inbox'],
+  ["a job's home", (job: string) => `/project/${job}`],
+])('%s: a bill that somebody else has decided leaves', async (_, addressOf) => {
+  const job = await propose('Approve the bill of Marlin')
+  await openApp(addressOf(job), { as: 'owner' })
+  await screen.findByText('Approve the bill of Marlin')
+  await currentFirm().backend.asService((sql) => sql.query("update platform.money_proposals set status = 'rejected'"))
+  press('Approve')
+  await screen.findByText(/^This has been decided already/)
+  press('OK')
+  await waitFor(() => expect(screen.queryByText('Approve the bill of Marlin')).toBeNull())
 })
 
 test('the inbox: notices that are marked while their list comes again end as read', async () => {
@@ -276,6 +290,34 @@ test('today: what could not be read is not none', async () => {
   signal.isBack()
   press('Retry')
   await screen.findByText('No jobs on site right now.')
+})
+
+test('whoever has no right to leads, tasks or jobs reads so, and not that there are none', async () => {
+  const firm = currentFirm()
+  const job = await firm.add('projects', { name: 'Pier', status: 'in_progress' })
+  await firm.add('leads', { title: 'Deck', stage: 'enquiry' })
+  const grants = ['joinery', '-tasks', '-projects']
+  await firm.add('member_grants', { user_id: firm.people.manager, grants })
+  const { unmount } = await openApp('/home', { as: 'manager' })
+  await screen.findByText('Open leads')
+  expect(screen.queryByText(/^0 /)).toBeNull()
+  screen.getByText("Tasks aren't on for you.")
+  screen.getByText("Jobs aren't on for you.")
+  fireEvent.click(screen.getByText('Open leads'))
+  await screen.findByText("Leads aren't on for you")
+  // Its form would be refused in the end.
+  expect(screen.queryByRole('button', { name: 'Quick add a lead' })).toBeNull()
+  unmount()
+
+  for (const [address, sentence] of [
+    ['/projects', "Jobs aren't on for you"],
+    ['/tasks', "Tasks aren't on for you"],
+    [`/project/${job.id}/documents`, "Documents aren't on for you"],
+  ] as const) {
+    const { unmount: leave } = await openApp(address, { as: 'manager' })
+    await screen.findByText(sentence)
+    leave()
+  }
 })
 
 test('today and the inbox count the same decisions, and no unread notice is left over', async () => {

@@ -2,33 +2,27 @@ import { useMemo, useState } from 'react'
 import { FlatList, StyleSheet, View } from 'react-native'
 import { ensureAiConsent } from '@/client/ai-consent'
 import { documentsApi, type JobDocument } from '@/client/documents-api'
+import { DOCUMENTS_LISTED } from '@/client/list-limits'
 import { choosePhotos } from '@/client/photos'
 import { choose, showAlert } from '@/client/platform/dialogs'
 import type { FilePart } from '@/client/platform/file-parts'
 import { pickFiles } from '@/client/platform/file-picker'
 import { errorMessage } from '@/client/requests/api-error'
+import { unlessWithheld } from '@/client/withheld'
 import { UnsentList } from '@/components/forms/unsent'
 import { sendOrKeep } from '@/components/forms/unsent-work'
 import { DocumentRow } from '@/components/projects/document-row'
 import { filterDocuments, typePills, UPLOAD_TYPES } from '@/components/projects/documents-model'
-import {
-  EmptyState,
-  FilterPills,
-  Header,
-  IconButton,
-  Loaded,
-  Notice,
-  PullToRefresh,
-  Rule,
-  Screen,
-} from '@/components/ui'
+import { EmptyState, FilterPills, Header, IconButton, Notice, PullToRefresh, Rule, Screen } from '@/components/ui'
 import { KEYBOARD_LEAVES } from '@/components/ui/above-keyboard'
+import { ListEnd, useFurther } from '@/components/ui/further'
 import { keptRows } from '@/components/ui/kept-rows'
 import { openWhenKnown } from '@/components/ui/open-web'
 import { SearchField } from '@/components/ui/search-list'
 import { spacing } from '@/components/ui/theme'
 import { type Load, useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
+import { LoadedArea } from '@/components/ui/withheld'
 
 interface Filing {
   files: readonly FilePart[]
@@ -58,7 +52,7 @@ const labelOf = ({ files }: Filing): string => (files.length === 1 ? (files[0]?.
 
 export default function DocumentsScreen() {
   const { id, name } = useParams<{ id?: string; name?: string }>()
-  const documents = useLoad(id ? () => documentsApi.list(id) : null, [id])
+  const documents = useLoad(id ? () => unlessWithheld('documents', () => documentsApi.list(id)) : null, [id])
   const [uploading, setUploading] = useState<string | null>(null)
 
   const add = async () => {
@@ -83,7 +77,11 @@ export default function DocumentsScreen() {
         back
         eyebrow="documents"
         title={name || 'Documents'}
-        right={<IconButton icon="add" label="Add a photo or file" disabled={uploading !== null} onPress={add} />}
+        right={
+          documents.data !== null && (
+            <IconButton icon="add" label="Add a photo or file" disabled={uploading !== null} onPress={add} />
+          )
+        }
       />
       {/* Above the list and not in it, so that it is in sight wherever the list has been scrolled to. */}
       {uploading !== null && (
@@ -94,24 +92,34 @@ export default function DocumentsScreen() {
         </View>
       )}
       <UnsentList place={`documents ${id}`} onSent={documents.reload} />
-      <Loaded from={documents}>{(shown) => <DocumentList documents={shown} from={documents} />}</Loaded>
+      <LoadedArea name="Documents" from={documents}>
+        {(listed) => <DocumentList projectId={id ?? ''} listed={listed} from={documents} />}
+      </LoadedArea>
     </Screen>
   )
 }
 
+const MORE = `Showing the newest ${DOCUMENTS_LISTED}. Search by name, type or folder to find the others.`
+
 interface DocumentListProps {
-  documents: readonly JobDocument[]
-  from: Load<JobDocument[]>
+  projectId: string
+  listed: readonly JobDocument[]
+  from: Load<JobDocument[] | null>
 }
 
-function DocumentList({ documents, from }: DocumentListProps) {
+function DocumentList({ projectId, listed, from }: DocumentListProps) {
   const [type, setType] = useState('all')
   const [search, setSearch] = useState('')
   const [opening, setOpening] = useState<string | null>(null)
-  const pills = useMemo(() => typePills(documents), [documents])
+  const isWhole = listed.length < DOCUMENTS_LISTED
+  const pills = useMemo(() => typePills(listed, isWhole), [listed, isWhole])
   // The chosen type may be gone after a reload, and its pill with it.
   const chosen = pills.some((pill) => pill.id === type) ? type : 'all'
-  const shown = useMemo(() => filterDocuments(documents, chosen, search), [documents, chosen, search])
+  const further = useFurther({ listed, most: DOCUMENTS_LISTED, search, filter: chosen }, (words, ofType) =>
+    documentsApi.find(projectId, words, ofType),
+  )
+  const { items } = further
+  const shown = useMemo(() => filterDocuments(items, chosen, search), [items, chosen, search])
 
   const open = async ({ id, file_path: path }: JobDocument) => {
     setOpening(id)
@@ -140,7 +148,7 @@ function DocumentList({ documents, from }: DocumentListProps) {
         </View>
       }
       ListEmptyComponent={
-        documents.length > 0 ? (
+        further.isOpen ? null : listed.length > 0 ? (
           <EmptyState icon="folder-open-outline" title="Nothing matches" />
         ) : (
           <EmptyState
@@ -150,7 +158,8 @@ function DocumentList({ documents, from }: DocumentListProps) {
           />
         )
       }
-      refreshControl={<PullToRefresh of={from} />}
+      ListFooterComponent={<ListEnd further={further} more={MORE} />}
+      refreshControl={<PullToRefresh of={[from, further]} />}
       keyboardShouldPersistTaps="handled"
       keyboardDismissMode={KEYBOARD_LEAVES}
       initialNumToRender={12}

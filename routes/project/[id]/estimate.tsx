@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { FlatList, ScrollView, StyleSheet, Text, View } from 'react-native'
 import { estimateApi } from '@/client/estimate-api'
 import { type ProjectDetail, projectsApi } from '@/client/projects-api'
+import { unlessWithheld } from '@/client/withheld'
 import { LineRow, Masthead, Notes, SectionHead } from '@/components/projects/estimate-ledger-view'
 import {
   allSetTo,
@@ -12,7 +13,7 @@ import {
   type ShownSection,
   sectionsShown,
 } from '@/components/projects/estimate-model'
-import { Button, EmptyState, Eyebrow, Header, IconButton, Loaded, Notice, PullToRefresh, Screen } from '@/components/ui'
+import { Button, EmptyState, Eyebrow, Header, IconButton, Notice, PullToRefresh, Screen } from '@/components/ui'
 import { KEYBOARD_LEAVES } from '@/components/ui/above-keyboard'
 import { GroupRow } from '@/components/ui/group-row'
 import { keptRows } from '@/components/ui/kept-rows'
@@ -23,6 +24,7 @@ import { SearchField } from '@/components/ui/search-list'
 import { colors, fonts, spacing } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
+import { LoadedArea } from '@/components/ui/withheld'
 import { buildLedger, type EstimateItem, type EstimateLedger } from '@/domain/estimates/lines/estimate-ledger'
 import { isWon } from '@/domain/projects/project-statuses'
 import { shortDate } from '@/domain/shared/format'
@@ -42,7 +44,13 @@ export default function EstimateScreen() {
 }
 
 function Estimate({ id = '' }: { id?: string }) {
-  const loaded = useLoad(id ? () => loadEstimate(id) : null, [id])
+  const load = () =>
+    unlessWithheld(
+      'estimates',
+      () => loadEstimate(id),
+      ({ ledger }) => ledger.itemCount === 0,
+    )
+  const loaded = useLoad(id ? load : null, [id])
   const [isSearching, setSearching] = useState(false)
   const [search, setSearch] = useState('')
   const openPage = () => openWeb(`/projects/${encodeURIComponent(id)}`)
@@ -72,7 +80,7 @@ function Estimate({ id = '' }: { id?: string }) {
           <SearchField autoFocus placeholder="Filter lines and sections" onSearch={setSearch} />
         </View>
       )}
-      <Loaded from={loaded}>
+      <LoadedArea name="Estimates" from={loaded}>
         {({ project, ledger }) =>
           ledger.itemCount === 0 ? (
             <ScrollView refreshControl={<PullToRefresh of={loaded} />} contentContainerStyle={styles.empty}>
@@ -86,7 +94,7 @@ function Estimate({ id = '' }: { id?: string }) {
             <Ledger project={project} ledger={ledger} search={search} from={loaded} onOpenPage={openPage} />
           )
         }
-      </Loaded>
+      </LoadedArea>
     </Screen>
   )
 }

@@ -2,27 +2,18 @@ import { useState } from 'react'
 import { FlatList, StyleSheet, Text, View } from 'react-native'
 import { projectsApi } from '@/client/projects-api'
 import { type TendersBoard, tendersApi } from '@/client/tenders-api'
+import { unlessWithheld } from '@/client/withheld'
 import { useBusy } from '@/components/forms/use-busy'
 import { type Chased, chaseAll, chaseOne, confirmChase, confirmChaseAll } from '@/components/projects/chase-tenderer'
 import { PackageCard } from '@/components/projects/tender-package-card'
 import { invitedLine, packagesOf, type TenderFilter, tenderPills } from '@/components/projects/tenders-model'
-import {
-  Button,
-  Card,
-  EmptyState,
-  FilterPills,
-  Header,
-  IconButton,
-  Loaded,
-  Num,
-  PullToRefresh,
-  Screen,
-} from '@/components/ui'
+import { Button, Card, EmptyState, FilterPills, Header, IconButton, Num, PullToRefresh, Screen } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
 import { openWeb } from '@/components/ui/open-web'
 import { colors, spacing, type } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
+import { LoadedArea } from '@/components/ui/withheld'
 import { boardTally, chaseToday, matchesFilter } from '@/domain/tenders/tenders-board'
 
 const ALL = 'all'
@@ -30,10 +21,11 @@ const SHOWN_TO_CHASE = 6
 
 export default function TendersScreen() {
   const { id = '' } = useParams<{ id?: string }>()
-  const load = async () => {
+  const readBoard = async () => {
     const [project, board] = await Promise.all([projectsApi.get(id), tendersApi.board(id)])
     return { project, board }
   }
+  const load = () => unlessWithheld('subcontractors', readBoard, ({ board }) => board.sendCount === 0)
   const loaded = useLoad(id ? load : null, [id])
   const busy = useBusy()
   const [filter, setFilter] = useState<TenderFilter>('all')
@@ -64,7 +56,7 @@ export default function TendersScreen() {
         subtitle={data && invitedLine(boardTally(packagesOf(data.board)))}
         right={data && <IconButton icon="open-outline" label="Open tenders on the web" onPress={openPage} />}
       />
-      <Loaded from={loaded}>
+      <LoadedArea name="Tenders" from={loaded}>
         {({ board }) => (
           <FlatList
             data={board.packages.filter(({ pkg }) => matchesFilter(pkg, filter))}
@@ -101,7 +93,7 @@ export default function TendersScreen() {
             contentContainerStyle={styles.content}
           />
         )}
-      </Loaded>
+      </LoadedArea>
     </Screen>
   )
 }

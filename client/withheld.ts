@@ -1,0 +1,26 @@
+import { supabase } from '@/client/requests/supabase'
+
+/** The areas of a person's permissions whose rows the phone reads by itself. */
+const AREAS = ['projects', 'tasks', 'crm', 'estimates', 'documents', 'subcontractors', 'variations', 'defects'] as const
+export type Area = (typeof AREAS)[number]
+
+/** Those that were withheld from the person: the database shows no row of them, as if there were none. */
+export async function withheldAreas(): Promise<ReadonlySet<string>> {
+  try {
+    return new Set((await supabase.rpc('withheld_areas', { p_areas: [...AREAS] })).data)
+  } catch {
+    return new Set()
+  }
+}
+
+const isEmptyList = (loaded: unknown): boolean => Array.isArray(loaded) && loaded.length === 0
+
+/** What was loaded of an area, or null when that is nothing because the person may not see it. */
+export async function unlessWithheld<Loaded>(
+  area: Area,
+  load: () => Promise<Loaded>,
+  isNothing: (loaded: Loaded) => boolean = isEmptyList,
+): Promise<Loaded | null> {
+  const loaded = await load()
+  return isNothing(loaded) && (await withheldAreas()).has(area) ? null : loaded
+}
