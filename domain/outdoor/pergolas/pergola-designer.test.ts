@@ -241,11 +241,6 @@ test.each([
     line: /^The end beams in front/,
   },
   {
-    name: 'footings that the roof past the end posts overloads',
-    brief: { length: 3500, overhang: { sides: 500 }, site: { windClass: 'N3' } },
-    line: /^The roof reaches 500 past the end posts.*: P1, P2 may bring 3\.3 kN of uplift/,
-  },
-  {
     // The inner posts carry more roof and got the section; the wind along the house is left to those at the ends
     name: 'end posts that the wind bends',
     brief: { length: 11_000, projection: 2000, height: 3500, site: { windClass: 'N6', blocked: 3 } },

@@ -20,6 +20,7 @@ import { isSheeted, planDrainage, planRoofing, screwItems } from '@/domain/outdo
 import {
   designNotes,
   engineerItems,
+  faultItems,
   hasHeelTies,
   houseItems,
   houseNotes,
@@ -260,10 +261,11 @@ export function designPergola(brief: PergolaBrief): PergolaDesign {
     durability,
     approval,
     engineer: dedupe([
+      ...faultItems(terms, layout),
+      ...roofEndItems(terms, layout, footings),
       ...terms.engineer,
       ...sheetSpanItems(terms, how),
       ...footingItems(terms, footings),
-      ...roofEndItems(terms, layout, footings),
       ...jointItems,
       ...screwItems(terms, roofing.fasteners),
       ...houseItems(terms, layout),

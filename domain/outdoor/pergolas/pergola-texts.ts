@@ -101,6 +101,14 @@ function standingItems({ posts, anyBrace }: PergolaLayout): string[] {
   return [`The lowest post is ${lowest} mm high, too short for its knee braces — ${cure}, or the engineer braces it.`]
 }
 
+/** What can't be built as it is designed. */
+export const faultItems = (terms: NormalisedBrief, layout: PergolaLayout): string[] => [
+  ...standingItems(layout),
+  ...failureItems(layout),
+  ...weakPostItems(terms, layout),
+]
+
+/** What was assumed, and what no design of ours covers. */
 export function engineerItems(terms: NormalisedBrief, layout: PergolaLayout): string[] {
   const { form, attached, blocked, soil, base, covering, windClass, windRegionC, pitch, ovFront } = terms
   const site = terms.brief.site ?? {}
@@ -120,8 +128,6 @@ export function engineerItems(terms: NormalisedBrief, layout: PergolaLayout): st
         `Sheet screw pull-over taken as 1.0 kN nominal (${washer}) — the sheet maker's fixing table for ${covering.label} governs`,
       ],
     ]),
-    ...failureItems(layout),
-    ...weakPostItems(terms, layout),
     ...layout.wind.verify,
     ...(layout.framed ? layout.engineer : []),
     ...applying([
@@ -135,7 +141,6 @@ export function engineerItems(terms: NormalisedBrief, layout: PergolaLayout): st
       [layout.deck && hasFreeEndBeams(ovFront, layout.sec.beam), FREE_END_BEAMS],
       [form === 'dutch-gable', UNLISTED_RIDGE],
     ]),
-    ...standingItems(layout),
   ]
 }
 

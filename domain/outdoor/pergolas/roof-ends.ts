@@ -1,5 +1,12 @@
-import type { NormalisedBrief, PergolaFooting, PergolaLayout } from '@/domain/outdoor/pergolas/pergola-record'
+import { lengthOnEnd } from '@/domain/outdoor/members/even-load'
+import type {
+  NormalisedBrief,
+  PergolaFooting,
+  PergolaLayout,
+  PergolaPost,
+} from '@/domain/outdoor/pergolas/pergola-record'
 import { isSheeted } from '@/domain/outdoor/pergolas/pergola-roofing'
+import { groupBy } from '@/domain/shared/lists'
 
 /**
  * The roofing of a flat or gabled pergola may reach past the ends of its beams. The members there, the end posts, their
@@ -10,38 +17,60 @@ import { isSheeted } from '@/domain/outdoor/pergolas/pergola-roofing'
 interface RoofEnds {
   /** How far the roofing reaches past the beams. */
   past: number
-  /** The posts at the ends of the beams. */
-  posts: PergolaLayout['posts']
-  /** How many times what they were sized for they carry. */
-  factor: number
+  /** The posts at the ends of the beams, with what they really carry. */
+  posts: PergolaPost[]
 }
 
+/** What an end post is sized for is half a bay of roof. */
 function roofEnds(terms: NormalisedBrief, { posts, postSpacing }: PergolaLayout): RoofEnds {
-  const { form, length, projection, ovFront, ovSides } = terms
+  const { form, ovFront, ovSides, attached } = terms
   const isGable = form === 'gable'
   const past = isGable ? ovFront : ovSides
-  const isAtEnd = ({ x, z }: RoofEnds['posts'][number]) =>
-    isGable ? z <= 1 || z >= projection - 1 : x <= 1 || x >= length - 1
-  return { past, posts: posts.filter(isAtEnd), factor: 1 + past / (postSpacing / 2) }
+  // The beams of a gable on a house begin at its wall, where the roof ends too
+  const isFromWall = isGable && attached
+  const lines = [...groupBy(posts, ({ x, z }) => (isGable ? x : z)).values()]
+  const ends = lines.flatMap((line) => {
+    const inOrder = [...line].sort((one, other) => (isGable ? one.z - other.z : one.x - other.x))
+    // Beams may be joined over any post, so the last span gets no help from those before it
+    const pastOther = inOrder.length === 2 && !isFromWall ? past : 0
+    const factor = lengthOnEnd({ spans: 1, span: postSpacing, past, pastOther }) / (postSpacing / 2)
+    return inOrder
+      .filter((_, at) => at === inOrder.length - 1 || (at === 0 && !isFromWall))
+      .map((post) => ({ ...post, up: post.up * factor, down: post.down * factor }))
+  })
+  return { past, posts: ends }
 }
 
-function footingItem({ past, posts, factor }: RoofEnds, footings: readonly PergolaFooting[]): string[] {
-  const short = posts.flatMap(({ key, up, down }) => {
-    const footing = footings.find(({ post }) => post === key)
-    if (footing?.status !== 'pass') return []
-    const { capacity, type } = footing
-    const isPressedIn = type === 'pier' && down * factor > capacity.down
-    return up * factor > capacity.up || isPressedIn ? [{ key, up: up * factor, down: down * factor }] : []
+/** What a footing has to hold, for what it may. Null where it holds it. */
+function tooSmall({ up, down }: PergolaPost, { capacity, status, type }: PergolaFooting): string | null {
+  if (status !== 'pass') return null
+  // How much a slab bears is not known: its capacity is what presses on it.
+  const ways = [
+    { way: 'up', load: up, most: capacity.up },
+    ...(type === 'pier' ? [{ way: 'down', load: down, most: capacity.down }] : []),
+  ]
+  const worst = ways.reduce((one, other) => (other.load / other.most > one.load / one.most ? other : one))
+  if (Math.round((worst.load / worst.most) * 100) <= 100) return null
+  return `${worst.load.toFixed(2)} kN ${worst.way}, ${worst.most.toFixed(2)} allowed`
+}
+
+function footingItem({ past, posts }: RoofEnds, footings: readonly PergolaFooting[]): string[] {
+  const small = posts.flatMap((post) => {
+    const footing = footings.find((one) => one.post === post.key)
+    const measure = footing && tooSmall(post, footing)
+    return measure ? [{ key: post.key, measure }] : []
   })
-  if (short.length === 0) return []
-  const most = (load: 'up' | 'down') => Math.max(...short.map((post) => post[load])).toFixed(1)
+  if (small.length === 0) return []
+  const named = [...groupBy(small, ({ measure }) => measure)].map(
+    ([measure, alike]) => `${alike.map(({ key }) => key).join(', ')} (${measure})`,
+  )
   return [
-    `The roof reaches ${past} past the end posts, and their footings are sized without it: ${short.map(({ key }) => key).join(', ')} may bring ${most('up')} kN of uplift and ${most('down')} kN of load, more than the footing drawn holds — the engineer sizes them.`,
+    `The roof reaches ${past} past the end posts, and their footings are sized without it — the engineer sizes them: ${named.join(', ')}.`,
   ]
 }
 
-function jointItems({ past, posts, factor }: RoofEnds, { joints }: PergolaLayout): string[] {
-  const uplift = factor * Math.max(0, ...posts.map(({ up }) => up))
+function jointItems({ past, posts }: RoofEnds, { joints }: PergolaLayout): string[] {
+  const uplift = Math.max(0, ...posts.map(({ up }) => up))
   return joints
     .filter(({ id, status, capacity }) => (id === 'J-post' || id === 'J-base') && status === 'ok' && uplift > capacity)
     .map(
