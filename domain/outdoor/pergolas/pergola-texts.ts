@@ -101,10 +101,11 @@ function standingItems({ posts, anyBrace }: PergolaLayout): string[] {
   return [`The lowest post is ${lowest} mm high, too short for its knee braces — ${cure}, or the engineer braces it.`]
 }
 
-/** What can't be built as it is designed. */
+/** What can't be built as it is designed, or not without a second look. */
 export const faultItems = (terms: NormalisedBrief, layout: PergolaLayout): string[] => [
   ...standingItems(layout),
   ...failureItems(layout),
+  ...tableItems(layout),
   ...weakPostItems(terms, layout),
 ]
 
@@ -115,7 +116,6 @@ export function engineerItems(terms: NormalisedBrief, layout: PergolaLayout): st
   const isClayUnknown = base === 'pier' && soil === 'clay' && numberOr(site.cu, 0) === 0
   const washer = windRegionC ? 'with cyclone washers' : 'EPDM washer'
   return [
-    ...tableItems(layout),
     ...applying([
       [!attached && !isGiven(site.blocked), UNKNOWN_BLOCKAGE],
       [

@@ -83,7 +83,7 @@ function jointItems({ past, posts }: RoofEnds, { joints }: PergolaLayout): strin
 function purlinItem({ past }: RoofEnds, { deck, rafterSpacing }: PergolaLayout): string[] {
   if (deck || past <= rafterSpacing / 2) return []
   return [
-    `The purlins reach ${past} past the end rafters, more than half the ${rafterSpacing} between rafters: there they and the end rafters carry more than they are sized for — the engineer checks them.`,
+    `The purlins reach ${past} past the end rafters, and neither these nor the purlins are sized for that — the engineer checks them.`,
   ]
 }
 

@@ -39,6 +39,12 @@ test.each<[string, StairBrief, RegExp[]]>([
     { stringer: { type: 'mono' } },
     [/^Clear width: .* leaves 900 mm between its rails, 1000 needed/],
   ],
+  [
+    'stair with open treads on a spine',
+    { stringer: { type: 'mono' }, tread: { type: 'timber' }, width: 1100 },
+    [/^Open risers let a 125 mm ball through \(135 mm\)/],
+  ],
+  ['stair with open treads between stringers', { tread: { type: 'timber' } }, []],
   ['wider stair on a spine', { stringer: { type: 'mono' }, width: 1100 }, []],
   ['spiral, wide but for its rail', { kind: 'spiral', spiral: { outer_d: 2200 } }, [/^Clear width: .* leaves 956 mm/]],
 ])('a %s', (_, brief, gaps) => {

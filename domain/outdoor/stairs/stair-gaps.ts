@@ -35,6 +35,16 @@ function narrowTreads(plan: StairPlan): string[] {
   ]
 }
 
+// Risers
+
+/** The critique counts with a bar in each open riser, but a spine has nothing to hold them. */
+function openSpine({ members, scope, tread }: StairPlan): string[] {
+  if (scope !== 'stair' || !tread.riser_bar || members.some(({ role }) => role === 'riser-bar')) return []
+  return [
+    `Open risers let a ${SPHERE} mm ball through (${tread.opening} mm), since a spine holds no riser bars — thicken the treads, or give them a lip.`,
+  ]
+}
+
 // Landings
 
 /** From this fall on an opening needs more than a rail. */
@@ -95,5 +105,6 @@ export const stairGaps = (plan: StairPlan): string[] => [
     ...openWell(plan, landing),
   ]),
   ...weakTreads(plan),
+  ...openSpine(plan),
   ...narrowTreads(plan),
 ]
