@@ -1,7 +1,8 @@
 import { laidIn } from '@/domain/outdoor/decks/deck-brief'
 import { addEngineer, type DeckDraft } from '@/domain/outdoor/decks/deck-draft'
-import { openRisers } from '@/domain/outdoor/decks/deck-stairs'
+import { openingOf } from '@/domain/outdoor/decks/deck-stairs'
 import { DEEP_SITE_CLASSES } from '@/domain/outdoor/pergolas/pergola-brief'
+import { SPHERE } from '@/domain/outdoor/stairs/stair-brief'
 import { isOneOf } from '@/domain/shared/lists'
 
 /** What a designed deck still has to say, once all its members, footings and boards are known. */
@@ -66,6 +67,15 @@ function unsafeBalustrades({ balustrade, balustrades }: DeckDraft): string[] {
     ...(isMissing
       ? ['A barrier is required (the fall is 1 m or more — HP 11.3.3) but the balustrade is set to none.']
       : []),
+  ]
+}
+
+/** The code allows none, but certificates hold the checks of a stair without this one. */
+function openRisers({ board, stairs }: DeckDraft): string[] {
+  const open = stairs.filter((stair) => openingOf(board, stair) > SPHERE)
+  if (open.length === 0) return []
+  return [
+    `Open risers let a ${SPHERE} mm ball through (HP 11.2.2) — close them, or leave less than ${SPHERE} mm between treads: ${open.map(({ key }) => `stair ${key}`).join(', ')}.`,
   ]
 }
 

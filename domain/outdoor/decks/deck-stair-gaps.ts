@@ -9,8 +9,9 @@ import {
 } from '@/domain/outdoor/decks/deck-geometry'
 import { floorCalc } from '@/domain/outdoor/decks/deck-member-checks'
 import type { DeckDesign, DeckStair, DeckZone, PlanPoint } from '@/domain/outdoor/decks/deck-record'
-import { openRisers } from '@/domain/outdoor/decks/deck-stairs'
+import { openingOf } from '@/domain/outdoor/decks/deck-stairs'
 import { timberSection } from '@/domain/outdoor/members/member-sections'
+import { SPHERE } from '@/domain/outdoor/stairs/stair-brief'
 
 /**
  * A stair takes its place from the rectangle of its zone, and certificates hold its steps as they come out. Where a corner
@@ -124,6 +125,12 @@ function faultsAt({ zones, board }: StairsOfDeck, stair: DeckStair): string[] {
       `Stair ${key}: its ${stair.stringerSection?.label} stringers are too weak for a run of ${stair.run} mm (${Math.round(use * 100)} %) — the engineer sizes them, or a landing on posts goes in halfway.`,
     )
   }
+  const opening = openingOf(board, stair)
+  if (opening > SPHERE) {
+    gaps.push(
+      `Open risers: the treads of stair ${key} are ${Math.round(opening)} mm apart, and HP 11.2.2 allows ${SPHERE}.`,
+    )
+  }
   return gaps
 }
 
@@ -143,6 +150,5 @@ function leftOut({ key, kind, stringers, stringerSection, treads }: DeckStair): 
 /** What may fall comes first. */
 export const stairGaps = (design: StairsOfDeck): string[] => [
   ...design.stairs.flatMap((stair) => faultsAt(design, stair)),
-  ...openRisers(design),
   ...design.stairs.flatMap(leftOut),
 ]

@@ -29,17 +29,15 @@ describe('steps', () => {
   })
 
   test.each([
-    [576, '115–190 (HP 11.2.2)', false],
-    [580, '115–190', true],
-    [180, '115–190 (HP 11.2.2)', false],
-  ])('down from %d, a ball that passes between the treads is told', (height, clause, isOpen) => {
+    [576, '115–190 (HP 11.2.2)', []],
+    [580, '115–190', ['Open risers: the treads of stair S1 are 126 mm apart, and HP 11.2.2 allows 125.']],
+    [180, '115–190 (HP 11.2.2)', []],
+  ])('a ball that passes between the treads is told: down from %d', (height, clause, gaps) => {
     const design = designDeck({ height, stairs: [{}] })
     expect(design.stairs[0]?.checks[0]).toMatchObject({ rule: 'Riser', ok: true, target: clause })
-    const told = expect.stringMatching(/^Open risers let a 125 mm ball through .* close them, .*: stair S1\.$/)
-    expect([design.warnings[0], deckGaps(design)[0]]).toEqual(
-      isOpen ? [told, told] : [expect.not.stringContaining('ball'), undefined],
-    )
-    expect(design.checks.filter(({ status }) => status === 'fail')).toEqual([])
+    const told = design.warnings.filter((text) => /^Open risers .* — close them, .*: stair S1\.$/.test(text))
+    expect(told).toHaveLength(gaps.length)
+    expect(deckGaps(design)).toEqual(gaps)
   })
 
   test('on a slope a stair is as high as the ground where it ends', () => {

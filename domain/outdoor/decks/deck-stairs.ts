@@ -133,18 +133,11 @@ function stringerSection({ subframe }: DeckDraft, { run, rise }: Steps): DeckSta
 
 // Rules
 
-/** Nothing closes the risers, so a ball may get through between two treads. Solid ones are no thinner than the boards. */
-const isOpen = ({ thickness }: DeckDraft['board'], { rise, risers }: Pick<Steps, 'rise' | 'risers'>): boolean =>
-  risers > 1 && rise / risers - thickness > SPHERE
-
-/** The code allows none of them, but certificates hold the checks of a stair without this one. */
-export function openRisers({ board, stairs }: Pick<DeckDraft, 'board' | 'stairs'>): string[] {
-  const open = stairs.filter((stair) => isOpen(board, stair)).map(({ key }) => `stair ${key}`)
-  if (open.length === 0) return []
-  return [
-    `Open risers let a ${SPHERE} mm ball through (HP 11.2.2) — close them, or leave less than ${SPHERE} mm between treads: ${open.join(', ')}.`,
-  ]
-}
+/** Between two treads, since nothing closes the risers. Solid treads are no thinner than the boards. */
+export const openingOf = (
+  { thickness }: DeckDraft['board'],
+  { rise, risers }: Pick<Steps, 'rise' | 'risers'>,
+): number => (risers > 1 ? rise / risers - thickness : 0)
 
 function ruleChecks({ board }: DeckDraft, steps: Steps, kind: DeckStair['kind']): DeckStair['checks'] {
   const { riser, going, risers } = steps
@@ -155,7 +148,7 @@ function ruleChecks({ board }: DeckDraft, steps: Steps, kind: DeckStair['kind'])
       ok: isWithin(riser, RISER),
       measured: `${Math.round(riser)} mm`,
       // The clause also asks that no ball gets through.
-      target: isOpen(board, steps) ? rangeText(RISER) : `${rangeText(RISER)} (HP 11.2.2)`,
+      target: openingOf(board, steps) > SPHERE ? rangeText(RISER) : `${rangeText(RISER)} (HP 11.2.2)`,
     },
     { rule: 'Going', ok: isWithin(going, GOING), measured: `${Math.round(going)} mm`, target: rangeText(GOING) },
     { rule: '2R + G', ok: isWithin(step, STEP), measured: `${Math.round(step)} mm`, target: rangeText(STEP) },
