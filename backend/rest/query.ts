@@ -41,6 +41,9 @@ export interface Node {
   offset: number
 }
 
+/** Steps or groups inside each other. No screen has more than three, and some hundred stop the embedded database. */
+const DEEPEST = 30
+
 const emptyNode = (items: Item[]): Node => ({ items, where: [], order: [], limit: null, offset: 0 })
 
 /** Reads a text from left to right. */
@@ -82,6 +85,7 @@ function reader(text: string) {
   const field = (): Field => {
     const found: Field = { name: name(), path: [] }
     while (take('->')) found.path.push({ asText: take('>'), key: name() })
+    if (found.path.length > DEEPEST) throw badQuery(text, `more than ${DEEPEST} steps`)
     return found
   }
   const list = <T>(one: () => T): T[] => {
@@ -188,12 +192,13 @@ function readGroupedValue(text: Reader): string {
   return `${array}}`
 }
 
-function readCondition(text: Reader): Condition {
+function readCondition(text: Reader, depth = 0): Condition {
+  if (depth > DEEPEST) throw text.fail('the end of so many groups')
   const group = text.attempt((): Condition | null => {
     const not = text.take('not.')
     const any = text.take('or(')
     if (!any && !text.take('and(')) return null
-    const parts = text.list(() => readCondition(text))
+    const parts = text.list(() => readCondition(text, depth + 1))
     text.expect(')')
     return { kind: any ? 'any' : 'all', not, parts }
   })
@@ -254,7 +259,7 @@ export function readQuery(params: Iterable<[string, string]>, select: string | n
     else if (field.name === 'limit') node.limit = wholeNumber('limit', value)
     else if (field.name === 'offset') node.offset = wholeNumber('offset', value)
     else if (field.name === 'or' || field.name === 'and')
-      node.where.push(whole(`${not ? 'not.' : ''}${field.name}${value}`, readCondition))
+      node.where.push(whole(`${not ? 'not.' : ''}${field.name}${value}`, (text) => readCondition(text)))
     else node.where.push(whole(value, (text) => readTest(text, field, () => text.rest())))
   }
   return root

@@ -388,6 +388,22 @@ describe('refusals', () => {
     ['a pattern that grows too large', () => db.from(key).select().filter('name', 'match', GROWS), 400, '2201B'],
     ['such a pattern among others', () => db.from(key).select().or(`name.imatch."${GROWS}",name.eq.x`), 400, '2201B'],
     ['more related tables than there is room for', () => db.from(key).select(MANY_EMBEDS as 'id'), 400, 'PT400'],
+    [
+      'hundreds of steps into a value',
+      () => db.from(key).select(`scope_${'->a'.repeat(400)}` as 'id'),
+      400,
+      'PGRST100',
+    ],
+    [
+      'hundreds of groups',
+      () =>
+        db
+          .from(key)
+          .select()
+          .or(`${'and('.repeat(400)}id.is.null${')'.repeat(400)}`),
+      400,
+      'PGRST100',
+    ],
     ['SQL as an operator', () => db.from(key).select().filter('name', 'eq;drop', 'x'), 400, 'PGRST100'],
     ['SQL as a column', () => db.from(key).select('name;delete from projects'), 400, '42703'],
     ['SQL as a cast', () => db.from(key).select('name::text)from(projects'), 400, 'PGRST100'],
