@@ -155,6 +155,8 @@ export async function findCompanyMatch(
 // Finding or creating
 
 export interface CompanyInput {
+  /** For the row, if one is added. Of two callers at once with the same id one adds it, and the other's call throws. */
+  id?: string
   organisation_id: string
   name: string
   abn?: string | null
@@ -282,6 +284,7 @@ export async function findOrCreateCompany(db: Database, input: CompanyInput): Pr
     const isGuarded = (column: string) => input.may_write_bank_details !== true && BANK_COLUMNS.includes(column)
     skipped.push(...fill.map(([column]) => column).filter(isGuarded))
     const row = {
+      ...(input.id && { id: input.id }),
       status: 'active',
       ...Object.fromEntries(fill.filter(([column]) => !isGuarded(column))),
       organisation_id: organisationId,
@@ -358,6 +361,8 @@ async function findOrAddContact(
   let { data, error } = await insert(isFirst)
   // Somebody else has just added the company's primary contact.
   if (isFirst && error && /duplicate|unique|23505/i.test(`${error.code} ${error.message}`)) {
+    const added = (await loadContacts(db, company.organisation_id, company.id)).find(isSame)
+    if (added) return { contact: added, created: false }
     ;({ data, error } = await insert(false))
   }
   if (!data) throw new Error(`Could not add ${label}: ${error?.message ?? 'insert failed'}`)

@@ -412,6 +412,18 @@ describe('the company', () => {
     )
   })
 
+  test('that gets two orders at once is added once, and joins the team once', async () => {
+    const recipients = [{ email: 'al@new.test', company_name: 'New Co', mode: 'new' }]
+    await Promise.all([issueOrder({ recipients }), issueOrder({ recipients })])
+    const { data } = await firm.admin
+      .from('companies')
+      .select('contacts(email), subcontractor_engagements(project_id)')
+      .eq('name', 'New Co')
+    expect(data).toEqual([
+      { contacts: [{ email: 'al@new.test' }], subcontractor_engagements: [{ project_id: job.id }] },
+    ])
+  })
+
   test('is found by the address of a contact, then by its own, and by nothing like it', async () => {
     const bolt = await firm.add('companies', { name: 'Bolt' })
     const contact = { name: 'Jo', email: 'JO@acme.test', is_primary: false }

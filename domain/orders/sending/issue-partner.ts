@@ -1,13 +1,15 @@
+import { hashOfText } from '@/domain/estimates/scope/scope-fingerprint'
 import { findOrCreateCompany } from '@/domain/finance/companies/companies'
 import { ensureRole } from '@/domain/finance/companies/company-contacts'
 import { inAnyCase } from '@/domain/portals/client-access'
+import { nameKey } from '@/domain/shared/company-keys'
 import type { Database } from '@/domain/shared/context'
 import { DAY_MS } from '@/domain/shared/days'
 import { compareCodes, distinctIds } from '@/domain/shared/lists'
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import { primaryRecipient } from '@/domain/shared/recipients'
 import { textOf } from '@/domain/shared/texts'
-import { isNoIdError, newToken } from '@/domain/shared/tokens'
+import { idOfPlace, isNoIdError, newToken } from '@/domain/shared/tokens'
 
 /**
  * Whoever is sent an order or a tender is a company of the directory, found by its id or its address. One that isn't
@@ -142,14 +144,21 @@ export async function resolvePartner(
 
   // None of what is given here is a key detail, so there is no change of one to record.
   const category = textOf(recipient.category) || textOf(recipient.trade)
-  const found = await findOrCreateCompany(db, {
-    organisation_id: orgId,
-    name,
-    roles: [role],
-    trade: role === 'subcontractor' ? textOf(recipient.trade) || null : null,
-    fill: role === 'supplier' && category ? { supplier_category: category } : null,
-    contact: { name: textOf(recipient.contact_name) || null, email },
-  }).catch(() => null)
+  const add = (id?: string) =>
+    findOrCreateCompany(db, {
+      id,
+      organisation_id: orgId,
+      name,
+      roles: [role],
+      trade: role === 'subcontractor' ? textOf(recipient.trade) || null : null,
+      fill: role === 'supplier' && category ? { supplier_category: category } : null,
+      contact: { name: textOf(recipient.contact_name) || null, email },
+    })
+  // Of two people who send something to one new company at once, only one can add it. The other then finds it.
+  const place = Number.parseInt(hashOfText(nameKey(name)).slice(0, 8), 16)
+  const found = await add(idOfPlace(orgId, place))
+    .catch(() => add())
+    .catch(() => null)
   // The order or the tender goes out all the same.
   if (!found) return unknown
   const { company, created } = found
