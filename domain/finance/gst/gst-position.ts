@@ -134,7 +134,10 @@ function fromCreditNotes(rows: GstRows, { isCash, tax }: Accounting): GstTransac
   const claims = new Map(
     rows.claims.map((claim) => [
       claim.id,
-      { unpaid: claimInvoiceTotal(claim, tax) - claimAmountPaid(claim, tax), paidOn: paymentDay(claim) ?? '' },
+      {
+        unpaid: Math.max(0, claimInvoiceTotal(claim, tax) - claimAmountPaid(claim, tax)),
+        paidOn: paymentDay(claim) ?? '',
+      },
     ]),
   )
   const dayIssued = (note: CreditNoteRow) => readDay(note.issued_at) ?? ''
@@ -143,7 +146,7 @@ function fromCreditNotes(rows: GstRows, { isCash, tax }: Accounting): GstTransac
     const claim = claims.get(note.claim_id ?? '')
     if (!claim) return fromCreditNote(note)
     const credited = numberOrZero(note.amount) + numberOrZero(note.gst)
-    const givenBack = cents(Math.min(credited, credited - claim.unpaid))
+    const givenBack = cents(credited - claim.unpaid)
     claim.unpaid = Math.max(0, claim.unpaid - credited)
     if (givenBack <= 0) return []
     // A client may pay in full after the credit. The period in which it was issued stays as it was.
