@@ -128,7 +128,7 @@ function faultsAt({ zones, board }: StairsOfDeck, stair: DeckStair): string[] {
   const opening = openingOf(board, stair)
   if (opening > SPHERE) {
     gaps.push(
-      `Open risers: the treads of stair ${key} are ${Math.round(opening)} mm apart, and HP 11.2.2 allows ${SPHERE}.`,
+      `Open risers: the treads of stair ${key} are ${Math.round(opening)} mm apart, ${SPHERE} allowed (HP 11.2.2).`,
     )
   }
   return gaps

@@ -30,7 +30,7 @@ describe('steps', () => {
 
   test.each([
     [576, '115–190 (HP 11.2.2)', []],
-    [580, '115–190', ['Open risers: the treads of stair S1 are 126 mm apart, and HP 11.2.2 allows 125.']],
+    [580, '115–190', ['Open risers: the treads of stair S1 are 126 mm apart, 125 allowed (HP 11.2.2).']],
     [180, '115–190 (HP 11.2.2)', []],
   ])('a ball that passes between the treads is told: down from %d', (height, clause, gaps) => {
     const design = designDeck({ height, stairs: [{}] })

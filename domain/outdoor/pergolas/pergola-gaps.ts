@@ -7,10 +7,8 @@ import type { PergolaDesign } from '@/domain/outdoor/pergolas/pergola-record'
 
 const LEAST_HEADROOM = 2000
 
-/** Of a roof that meets the ground the design tells itself. */
-export function pergolaGaps({ heights: { underBeam } }: PergolaDesign): string[] {
-  if (underBeam >= LEAST_HEADROOM || underBeam <= 0) return []
-  return [
-    `Headroom: the lowest beam leaves ${underBeam} mm under it, ${LEAST_HEADROOM} needed — flatten the pitch, shorten the projection or mount it higher.`,
-  ]
-}
+/** What to do about it the design warns of. Of a roof that meets the ground it tells itself. */
+export const pergolaGaps = ({ heights: { underBeam } }: PergolaDesign): string[] =>
+  underBeam >= LEAST_HEADROOM || underBeam <= 0
+    ? []
+    : [`Headroom: the lowest beam leaves ${underBeam} mm under it, ${LEAST_HEADROOM} needed.`]

@@ -1,4 +1,5 @@
 import { lengthOnEnd } from '@/domain/outdoor/members/even-load'
+import { largestBy } from '@/domain/outdoor/members/member-checks'
 import type {
   NormalisedBrief,
   PergolaFooting,
@@ -41,28 +42,33 @@ function roofEnds(terms: NormalisedBrief, { posts, postSpacing }: PergolaLayout)
   return { past, posts: ends }
 }
 
-/** What a footing has to hold, for what it may. Null where it holds it. */
-function tooSmall({ up, down }: PergolaPost, { capacity, status, type }: PergolaFooting): string | null {
-  if (status !== 'pass') return null
+interface SmallFooting {
+  post: string
+  /** What it has to hold, for what it may. */
+  ratio: number
+  measure: string
+}
+
+function smallFooting({ key, up, down }: PergolaPost, footings: readonly PergolaFooting[]): SmallFooting[] {
+  const footing = footings.find(({ post }) => post === key)
+  if (footing?.status !== 'pass') return []
+  const { capacity, type } = footing
   // How much a slab bears is not known: its capacity is what presses on it.
   const ways = [
     { way: 'up', load: up, most: capacity.up },
     ...(type === 'pier' ? [{ way: 'down', load: down, most: capacity.down }] : []),
   ]
-  const worst = ways.reduce((one, other) => (other.load / other.most > one.load / one.most ? other : one))
-  if (Math.round((worst.load / worst.most) * 100) <= 100) return null
-  return `${worst.load.toFixed(2)} kN ${worst.way}, ${worst.most.toFixed(2)} allowed`
+  const { way, load, most } = largestBy(ways, (one) => one.load / one.most)
+  const ratio = load / most
+  if (Math.round(ratio * 100) <= 100) return []
+  return [{ post: key, ratio, measure: `${load.toFixed(2)} kN ${way}, ${most.toFixed(2)} allowed` }]
 }
 
 function footingItem({ past, posts }: RoofEnds, footings: readonly PergolaFooting[]): string[] {
-  const small = posts.flatMap((post) => {
-    const footing = footings.find((one) => one.post === post.key)
-    const measure = footing && tooSmall(post, footing)
-    return measure ? [{ key: post.key, measure }] : []
-  })
+  const small = posts.flatMap((post) => smallFooting(post, footings)).sort((one, other) => other.ratio - one.ratio)
   if (small.length === 0) return []
   const named = [...groupBy(small, ({ measure }) => measure)].map(
-    ([measure, alike]) => `${alike.map(({ key }) => key).join(', ')} (${measure})`,
+    ([measure, alike]) => `${alike.map(({ post }) => post).join(', ')} (${measure})`,
   )
   return [
     `The roof reaches ${past} past the end posts, and their footings are sized without it — the engineer sizes them: ${named.join(', ')}.`,

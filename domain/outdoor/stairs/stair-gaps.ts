@@ -40,9 +40,7 @@ function narrowTreads(plan: StairPlan): string[] {
 /** The critique counts with a bar in each open riser, but a spine has nothing to hold them. */
 function openSpine({ members, scope, tread }: StairPlan): string[] {
   if (scope !== 'stair' || !tread.riser_bar || members.some(({ role }) => role === 'riser-bar')) return []
-  return [
-    `Open risers let a ${SPHERE} mm ball through (${tread.opening} mm), since a spine holds no riser bars — thicken the treads, or give them a lip.`,
-  ]
+  return [`Open risers: the treads are ${tread.opening} mm apart on a spine without riser bars, ${SPHERE} allowed.`]
 }
 
 // Landings
