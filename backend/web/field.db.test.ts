@@ -204,7 +204,7 @@ test('a list of very many messages has only the latest, yet tells of each conver
     ),
   )
   const kinds = new Map(sent.map(({ id, kind }) => [id, kind === 'email' ? 'emails' : 'texts']))
-  const seenOf = ({ messageIds, hasMore: _, ...seen }: Pick<Conversation, 'messageIds' | 'hasMore'>) => ({
+  const seenOf = ({ messageIds, hasMore: _, ...seen }: Pick<Conversation, 'key' | 'messageIds' | 'hasMore'>) => ({
     ...seen,
     has: [...new Set(messageIds.map((id) => kinds.get(id)))].sort(),
   })
