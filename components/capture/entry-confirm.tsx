@@ -6,6 +6,7 @@ import { FormPage } from '@/components/capture/form-page'
 import { Recorded } from '@/components/capture/recorded'
 import { type EntryConfirming, type EntryConfirmProps, useEntryConfirm } from '@/components/capture/use-entry-confirm'
 import type { PhotoStage } from '@/components/capture/use-paper-photo'
+import { FixFirst } from '@/components/forms/fix-first'
 import { Button, Header, Notice } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
@@ -55,14 +56,17 @@ export function EntryConfirm(props: EntryConfirmProps) {
     <FormPage
       header={<Header back onBack={() => !isBusy && onBack()} eyebrow={projectName} title={form.title} />}
       foot={
-        <Button
-          variant="accent"
-          icon="checkmark"
-          label={isUnfiled ? 'Save without the photo' : hasRead ? 'Confirm and save' : 'Save'}
-          loading={isSaving}
-          disabled={isBusy || refused.size > 0}
-          onPress={confirming.save}
-        />
+        <>
+          <FixFirst when={refused.size > 0} />
+          <Button
+            variant="accent"
+            icon="checkmark"
+            label={isUnfiled ? 'Save without the photo' : hasRead ? 'Confirm and save' : 'Save'}
+            loading={isSaving}
+            disabled={isBusy || refused.size > 0}
+            onPress={confirming.save}
+          />
+        </>
       }
     >
       <ScrollView ref={page} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>

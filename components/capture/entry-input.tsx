@@ -30,7 +30,6 @@ export function EntryInput(props: EntryInputProps) {
         aria-label={label}
         type={type}
         value={value}
-        read={read}
         disabled={disabled}
         placeholder={isFigure(type) ? '0.00' : undefined}
         onChange={onChange}

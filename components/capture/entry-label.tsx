@@ -50,8 +50,12 @@ export const Label = ({ field, read, missing, disabled, onChange }: EntryInputPr
   </View>
 )
 
-export const Problem = ({ problem }: Pick<EntryInputProps, 'problem'>) =>
-  problem && <Text style={[type.caption, styles.problem]}>{problem}</Text>
+/** A day that can't be right is said aloud at once. The rest is part of the notice that follows a save. */
+export const Problem = ({ field, problem }: Pick<EntryInputProps, 'field' | 'problem'>) => (
+  <View aria-live={field.type === 'date' ? 'polite' : 'off'}>
+    {problem && <Text style={[type.caption, styles.problem]}>{problem}</Text>}
+  </View>
+)
 
 export function Hint({ field, unmatched }: Pick<EntryInputProps, 'field' | 'unmatched'>) {
   if (!field.hint && !unmatched) return null

@@ -39,7 +39,6 @@ export function LinesInput(props: EntryInputProps) {
                     aria-label={`${column.label}, line ${number}`}
                     type={column.type}
                     value={row[column.key]}
-                    read={read}
                     disabled={disabled}
                     onChange={(text) => setCell(index, column.key, text)}
                   />

@@ -3,21 +3,24 @@ import { typedEntry } from '@/components/capture/typed-entry'
 import { ENTRY_KINDS } from '@/domain/documents/entry-kinds'
 import { blankEntry, type CaptureEntryKind } from '@/domain/documents/entry-state'
 
-const typed = (kind: CaptureEntryKind, values: object, read: string[] = []) => {
+const typed = (kind: CaptureEntryKind, values: object) => {
   const entry = blankEntry(kind)
-  const form = typedEntry(ENTRY_KINDS[kind], { ...entry, values: { ...entry.values, ...values }, read }, '2026-03-10')
+  const form = typedEntry(ENTRY_KINDS[kind], { ...entry, values: { ...entry.values, ...values } }, '2026-03-10')
   return { ...form, refused: [...form.refused] }
 }
 
-test('amounts and quantities go on as plain digits, but for what was read off the paper', () => {
-  const bill = typed('supplier_invoice', { total_inc_gst: '1.200,50', gst_amount: '1.200' }, ['gst_amount'])
-  expect(bill).toMatchObject({ values: { total_inc_gst: '1200.50', gst_amount: '1.200' }, refused: [] })
+test('amounts and quantities go on as plain digits, typed or read off the paper', () => {
+  const bill = typed('supplier_invoice', { total_inc_gst: '1.200,50', gst_amount: 109.14 })
+  expect(bill).toMatchObject({ values: { total_inc_gst: '1200.50', gst_amount: '109.14' }, refused: [] })
   const rows = [
     { description: 'Studs 2,4', quantity: '1,200', unit: null },
     { description: 'Nails', quantity: 2.345, unit: 'kg' },
   ]
   const docket = typed('delivery_docket', { lines: rows })
-  expect(docket.values.lines).toEqual([{ ...rows[0], quantity: '1200' }, rows[1]])
+  expect(docket.values.lines).toEqual([
+    { ...rows[0], quantity: '1200' },
+    { ...rows[1], quantity: '2.345' },
+  ])
 })
 
 test.each<[CaptureEntryKind, object, string[]]>([

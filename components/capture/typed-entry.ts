@@ -7,7 +7,7 @@ import type {
   EntryValue,
   EntryValues,
 } from '@/domain/documents/entry-form'
-import type { EntryState } from '@/domain/documents/entry-state'
+import { type EntryState, inputText } from '@/domain/documents/entry-state'
 import { type FigureOptions, readFigure } from '@/domain/shared/typed-figures'
 
 /** What stands in an entry's form as the check of entries reads it, and what can't be saved as it stands. */
@@ -31,8 +31,7 @@ export interface TypedEntry {
   refused: ReadonlySet<string>
 }
 
-/** What was read off the paper is left as it is. */
-export function typedEntry(form: EntryForm, { values, read }: EntryState, today: string): TypedEntry {
+export function typedEntry(form: EntryForm, { values }: Pick<EntryState, 'values'>, today: string): TypedEntry {
   const refused = new Set<string>()
   const plainValue = (key: string, { type, columns = [] }: EntryField, value: EntryValue): EntryValue => {
     const plainCells = (row: EntryRow): EntryRow => ({
@@ -41,8 +40,8 @@ export function typedEntry(form: EntryForm, { values, read }: EntryState, today:
     })
     if (Array.isArray(value)) return value.map(plainCells)
     const options = FIGURES[type]
-    if (!options || typeof value !== 'string') return value
-    const { plain, refusal } = readFigure(value, options)
+    if (!options || value === null) return value
+    const { plain, refusal } = readFigure(inputText(value), options)
     if (refusal !== null) refused.add(key)
     return plain
   }
@@ -50,7 +49,7 @@ export function typedEntry(form: EntryForm, { values, read }: EntryState, today:
     const { key } = field
     const value = values[key] ?? null
     if (dayRefusal(form, field, value, today) !== null) refused.add(key)
-    return [key, read.includes(key) ? value : plainValue(key, field, value)]
+    return [key, plainValue(key, field, value)]
   })
   return { values: { ...values, ...Object.fromEntries(plain) }, refused }
 }

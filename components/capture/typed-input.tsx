@@ -12,20 +12,15 @@ const figureStyle = { fontFamily: fonts.mono, fontVariant: ['tabular-nums' as co
 export interface TypedInputProps extends Omit<FieldProps, 'value' | 'onChange' | 'onChangeText'> {
   type: EntryFieldType
   value: EntryValue | undefined
-  /** It came off the photo. */
-  read: boolean
   disabled: boolean
   onChange: (text: string) => void
 }
 
 /** The input for a value that is typed, each type with its own keyboard. */
-export function TypedInput({ type, value, read, disabled, onChange, ...field }: TypedInputProps) {
+export function TypedInput({ type, value, disabled, onChange, ...field }: TypedInputProps) {
   const input = { ...field, value: inputText(value), onChangeText: onChange, editable: !disabled }
   const figure = FIGURES[type]
-  if (figure) {
-    const isGiven = read || typeof value === 'number'
-    return <FigureField {...input} autoCapitalize="none" options={figure} isGiven={isGiven} style={figureStyle} />
-  }
+  if (figure) return <FigureField {...input} autoCapitalize="none" options={figure} style={figureStyle} />
   if (type === 'date') {
     return (
       <Field

@@ -9,32 +9,33 @@ export interface FigureFieldProps extends Omit<FieldProps, 'value' | 'onChangeTe
   onChangeText: (text: string) => void
   /** The form reads the same text with the same options before it is sent. */
   options?: FigureOptions
-  /** Nobody typed it: it stays as it came. */
-  isGiven?: boolean
 }
 
 /** A field for a figure. Who leaves it sees what was read of theirs, or why it is no figure. */
-export function FigureField({ options, isGiven, value, onChangeText, ...field }: FigureFieldProps) {
+export function FigureField({ options, value, onChangeText, ...field }: FigureFieldProps) {
   const [isTyping, setTyping] = useState(false)
-  const { plain, refusal } = isGiven ? { plain: value, refusal: null } : readFigure(value, options)
+  const { plain, refusal } = readFigure(value, options)
   return (
     <View>
       <Field
         keyboardType="decimal-pad"
         {...field}
         value={value}
-        onChangeText={onChangeText}
-        onFocus={() => setTyping(true)}
+        onChangeText={(text) => {
+          setTyping(true)
+          onChangeText(text)
+        }}
         onBlur={() => {
           setTyping(false)
-          if (refusal === null && plain !== value) onChangeText(plain)
+          if (isTyping && refusal === null && plain !== value) onChangeText(plain)
         }}
       />
-      {refusal !== null && !isTyping && (
-        <Text role="status" style={[styles.refusal, { textAlign: StyleSheet.flatten(field.style)?.textAlign }]}>
-          {refusal}
-        </Text>
-      )}
+      {/* Always there: a screen reader says only what comes into such a place. */}
+      <View aria-live="polite">
+        {refusal !== null && !isTyping && (
+          <Text style={[styles.refusal, { textAlign: StyleSheet.flatten(field.style)?.textAlign }]}>{refusal}</Text>
+        )}
+      </View>
     </View>
   )
 }

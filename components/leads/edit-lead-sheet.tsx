@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import { crmApi, type TeamMember } from '@/client/crm-api'
 import { FigureField } from '@/components/forms/figure-field'
+import { FixFirst } from '@/components/forms/fix-first'
 import { useSaveFault } from '@/components/forms/use-save-fault'
 import { Field, FilterPills, Rule } from '@/components/ui'
 import { Sheet, SheetButton } from '@/components/ui/sheet'
@@ -140,7 +141,12 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
       subtitle="Only what you change is saved."
       onClose={onClose}
       fault={fault}
-      footer={<SheetButton variant="accent" label="Save" loading={isSaving} disabled={!details.form} onPress={save} />}
+      footer={
+        <>
+          <FixFirst when={!details.form} />
+          <SheetButton variant="accent" label="Save" loading={isSaving} disabled={!details.form} onPress={save} />
+        </>
+      }
     >
       <MoneyField
         label="Estimated value"

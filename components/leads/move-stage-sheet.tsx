@@ -2,6 +2,7 @@ import { useRef, useState } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import { crmApi } from '@/client/crm-api'
 import { newSaveId } from '@/client/requests/save-id'
+import { FixFirst } from '@/components/forms/fix-first'
 import { useSaveFault } from '@/components/forms/use-save-fault'
 import { Field, FilterPills, Notice } from '@/components/ui'
 import { Sheet, SheetButton } from '@/components/ui/sheet'
@@ -259,6 +260,7 @@ function WinButtons({ paper, isMoving, isBusy, isFigure, onBack, onClose, onWin 
       : { label: 'Back', disabled: isMoving, onPress: onBack }
   return (
     <>
+      <FixFirst when={!isFigure} />
       <SheetButton variant="secondary" {...wayOut} />
       <SheetButton
         wide

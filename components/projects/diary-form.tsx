@@ -1,6 +1,7 @@
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native'
 import type { DiaryItem } from '@/client/diary-api'
 import { FigureField } from '@/components/forms/figure-field'
+import { FixFirst } from '@/components/forms/fix-first'
 import { Button, Field, GlassFill, glassSurface } from '@/components/ui'
 import { Icon, type IconName } from '@/components/ui/icon'
 import { chosen, Press } from '@/components/ui/press'
@@ -101,6 +102,7 @@ export const AddForm = ({ kind, form, onChange, sending, busy, onSubmit }: AddFo
           disabled={sending}
           onChange={(weatherRelated) => onChange({ weatherRelated })}
         />
+        <FixFirst when={!areHours(form.hours)} />
       </>
     )}
     {kind === 'instruction' && (

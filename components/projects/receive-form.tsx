@@ -2,6 +2,7 @@ import { Image, StyleSheet, Text, View } from 'react-native'
 import type { OrderLine } from '@/client/orders-api'
 import type { PhotoFile } from '@/client/photos'
 import { FigureField } from '@/components/forms/figure-field'
+import { FixFirst } from '@/components/forms/fix-first'
 import { Button, Card, Eyebrow, Field, FilterPills, IconButton, Num, Rule } from '@/components/ui'
 import { SwitchLine } from '@/components/ui/switch-line'
 import { useTextScale } from '@/components/ui/text-scale'
@@ -37,6 +38,7 @@ export interface ReceiveFormProps {
 export function ReceiveForm(props: ReceiveFormProps) {
   const { form, lines, today, sending, onChange, onQuantity, onPhoto, onRemovePhoto, onSubmit } = props
   const refusal = dayRefusal(receivedOn(form, today), today)
+  const isFaulty = refusal !== null || !areQuantities(lines, form.quantities)
   return (
     <Card style={styles.form}>
       <Eyebrow>what arrived</Eyebrow>
@@ -112,14 +114,13 @@ export function ReceiveForm(props: ReceiveFormProps) {
           onPress={onPhoto}
         />
       )}
+      <FixFirst when={isFaulty} />
       <Button
         steady
         variant="accent"
         label="Record receipt"
         loading={sending}
-        disabled={
-          refusal !== null || !areQuantities(lines, form.quantities) || !saysWhatArrived(lines, form.quantities)
-        }
+        disabled={isFaulty || !saysWhatArrived(lines, form.quantities)}
         onPress={onSubmit}
         style={styles.submit}
       />

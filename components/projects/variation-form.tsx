@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native'
 import { FigureField } from '@/components/forms/figure-field'
+import { FixFirst } from '@/components/forms/fix-first'
 import { Button, Eyebrow, Field, FilterPills, GlassPane } from '@/components/ui'
 import { useTextScale } from '@/components/ui/text-scale'
 import { spacing, type } from '@/components/ui/theme'
@@ -73,6 +74,7 @@ export function VariationForm({ form, sending, onChange, onSubmit }: VariationFo
         Tarnel adds the job's margin and numbers it. It starts as a draft — price it properly on the web before it goes
         to the client.
       </Text>
+      <FixFirst when={!areCosts(form)} />
       <Button
         variant="accent"
         label="Raise it"

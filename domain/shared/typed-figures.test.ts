@@ -31,6 +31,7 @@ test.each<[typed: string, plain: string, options?: FigureOptions]>([
   [' ', ''],
   ['-0', '0'],
   ['$ 1,320.00', '1320.00', MONEY],
+  ['AUD 1 200.50', '1200.50', MONEY],
   ['$1.2m', '1200000', MONEY],
   ['1,5m', '1500000', MONEY],
   ['1.235m', '1235000', MONEY],
@@ -64,6 +65,8 @@ test.each<[typed: string, refusal: string, options?: FigureOptions]>([
   ['1.200', '1.2 or 1,200?'],
   ['1.200', '1.2 or 1,200?', MONEY],
   ['12.345', '12.35 or 12,345?', MONEY],
+  ['1.200,50 EUR', 'Not a number', MONEY],
+  ['12.50 GST incl.', 'Not a number', MONEY],
 ])('"%s" is refused: %s', (typed, refusal, options) => {
   expect(readFigure(typed, options)).toEqual({ plain: '', refusal })
 })

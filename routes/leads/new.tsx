@@ -3,6 +3,7 @@ import { type ReactNode, useRef, useState } from 'react'
 import { ScrollView, StyleSheet, Text, type TextInput, View } from 'react-native'
 import { crmApi } from '@/client/crm-api'
 import { wasSavedBefore } from '@/client/requests/save-id'
+import { FixFirst } from '@/components/forms/fix-first'
 import { useForm } from '@/components/forms/use-form'
 import { useSaveFault } from '@/components/forms/use-save-fault'
 import { savingMessage } from '@/components/leads/connection-message'
@@ -184,6 +185,7 @@ function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipel
         )}
         {errors.length > 0 && <Notice tone="red">{errors.join(' ')}</Notice>}
         <View style={styles.group}>
+          <FixFirst when={!fields} />
           <Button
             variant="accent"
             icon="add"

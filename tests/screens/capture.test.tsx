@@ -208,6 +208,7 @@ test('a receipt: photographed, read, checked, corrected and saved', async () => 
   const marks = screen.getAllByLabelText('read off the photo').length
   type('Amount paid', 'a lot')
   expect(screen.getAllByLabelText('read off the photo')).toHaveLength(marks - 1)
+  fireEvent.blur(screen.getByLabelText('Amount paid'))
   screen.getByText('Not a number')
   type('Date', '1/1/99')
   screen.getByText("Can't be after today.")

@@ -142,7 +142,7 @@ test('a win asks for the signed contract, which is photographed and filed once',
   press('Send the photo again')
   await screen.findByRole('button', { name: 'Mark won' })
   write('Won at, ex GST', '1.2.3')
-  screen.getByText('Not a number')
+  screen.getByText('A field above needs fixing first.')
   expect(isOff('Mark won')).toBe(true)
   press('inc GST')
   write('Won at, inc GST', '550k')

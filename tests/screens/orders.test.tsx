@@ -63,6 +63,8 @@ test('goods are received against an order, with the photo of their docket', asyn
   expect([quantity('Studs').value, quantity('Nails').value]).toEqual(['100', '2'])
   type('Studs', 'all')
   expect(isOff('Record receipt')).toBe(true)
+  screen.getByText('A field above needs fixing first.')
+  fireEvent.blur(quantity('Studs'))
   screen.getByText('Not a number')
   type('Studs', '1,200 ea')
   fireEvent.blur(quantity('Studs'))
