@@ -51,6 +51,7 @@ interface Step {
 
 const MOST_STEPS = 6
 const FOREIGN_KEY_VIOLATION = '23503'
+export const COST_NOT_REMOVED = 'completion cost could not be removed'
 
 const skipped = (reason: string): CompletionCost => ({ action: 'skipped', amount: 0, already_posted: 0, reason })
 
@@ -224,7 +225,7 @@ async function changeEntry(
       await surely(() => costs().update({ duplicate_of: null }).eq('duplicate_of', entry.id))
       ;({ data, error } = await remove())
     }
-    if (!data?.length) return failed('completion cost could not be removed', true)
+    if (!data?.length) return failed(COST_NOT_REMOVED, true)
   } else {
     const update = (values: Partial<CostEntry>) =>
       surely(() =>

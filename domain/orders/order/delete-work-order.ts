@@ -1,4 +1,4 @@
-import { syncWorkOrderCompletionCost } from '@/domain/orders/order/completion-cost'
+import { COST_NOT_REMOVED, syncWorkOrderCompletionCost } from '@/domain/orders/order/completion-cost'
 import {
   afterWrite,
   followWrite,
@@ -37,7 +37,8 @@ export async function deleteWorkOrder(
       )
     }
     // If it was reopened or cancelled just now, its cost may still be on the job. Without the order nobody would find that.
-    await syncWorkOrderCompletionCost(context, prior)
+    const { reason } = await syncWorkOrderCompletionCost(context, prior)
+    if (reason === COST_NOT_REMOVED) throw new WorkOrderError('db', `purchase order delete failed: ${reason}`)
     const [lines, units, materials] = await Promise.all([
       lineRefs(context, workOrderId),
       unitsBeforeWrite(context, workOrderId),

@@ -7,7 +7,7 @@ import { transitionWorkOrder } from '@/domain/orders/order/transition-work-order
 import { type UpdateWorkOrderOptions, updateWorkOrder } from '@/domain/orders/order/update-work-order'
 import { numberOrZero } from '@/domain/shared/numbers'
 import type { Row, Tables } from '@/domain/shared/tables'
-import { overtakenClient } from '@/tests/failing-client'
+import { failingClient, overtakenClient } from '@/tests/failing-client'
 import { testFirm } from '@/tests/firm'
 
 const firm = await testFirm()
@@ -250,6 +250,15 @@ describe('the cost of completed work', () => {
       expect(await budgetOf(power)).toEqual({ committed: 0, actual: 700 })
     },
   )
+
+  test('keeps its order as long as it can not be removed', async () => {
+    const order = await raise('completed')
+    await firm.admin.from('work_orders').update({ status: 'cancelled' }).eq('id', order.id)
+    const moneyDb = await failingClient(firm, 'DELETE cost_entries')
+    await expect(deleteWorkOrder({ ...manager, moneyDb }, order.id)).rejects.toMatchObject({ code: 'db' })
+    await deleteWorkOrder(manager, order.id)
+    expect([await orderOf(order.id), await completionCosts()]).toEqual([null, []])
+  })
 
   test('is left to a person once it is paid', async () => {
     const order = await raise('completed', { value: 6000 })
