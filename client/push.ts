@@ -9,9 +9,8 @@ import {
   type PushPermission,
 } from '@/client/platform/push-notifications'
 import { api } from '@/client/requests/api'
-import { errorMessage, TOO_SLOW } from '@/client/requests/api-error'
+import { errorMessage } from '@/client/requests/api-error'
 import { forAsker, onGone } from '@/client/requests/asker'
-import { accessToken } from '@/client/requests/signed-in'
 import { orAfter } from '@/client/requests/time-limit'
 import { REQUEST_LIMIT_MS } from '@/client/requests/timed-fetch'
 import { appRouteForLink } from '@/domain/notifications/alert-links'
@@ -63,11 +62,11 @@ interface DeviceAnswer {
   turned_off?: boolean
 }
 
-const registerDevice = (device: Record<string, unknown>, limit?: number) =>
-  api<DeviceAnswer>('/api/push/devices', { method: 'POST', body: { ...DEVICE, ...device }, limit })
+const registerDevice = (device: Record<string, unknown>, as?: string) =>
+  api<DeviceAnswer>('/api/push/devices', { method: 'POST', body: { ...DEVICE, ...device }, as })
 
-/** What was sent last to register this phone. Its answer may still be to come, or have got lost. */
-let sent: { token: string; answer: Promise<unknown> } | null = null
+/** What the platform may know of this phone without a record of it here: an answer is still to come, or got lost. */
+let sent: { token: string; answer?: Promise<unknown> } | null = null
 onGone(() => {
   sent = null
 })
@@ -125,28 +124,40 @@ async function forgetDevice(): Promise<void> {
   await keyValueStore.removeItem(DEVICE_KEY).catch(ignored)
 }
 
-/** Nobody who signs out waits a minute for a connection that is not there. */
-const SIGN_OUT_LIMIT_MS = 10_000
+const registeredToken = async (): Promise<string | null> => (await storedDevice())?.token ?? sent?.token ?? null
+
+type Reason = 'sign_out' | 'turn_off'
+
+/** `as`: the access token of somebody who has signed out meanwhile. */
+export async function unregister(token: string, why: Reason, as?: string): Promise<void> {
+  const { id, turned_off } = await registerDevice({ token }, as)
+  if (turned_off === true) return
+  const query = why === 'sign_out' ? '?sign_out=1' : ''
+  await api(`/api/push/devices/${encodeURIComponent(id)}${query}`, { method: 'DELETE', as })
+}
 
 /** Signing out always goes on; turning alerts off fails when the platform could not be told. */
-export async function forgetThisPhone(why: 'sign_out' | 'turn_off'): Promise<void> {
-  const token = (await storedDevice())?.token ?? sent?.token
+export async function forgetThisPhone(why: Reason): Promise<void> {
+  const token = await registeredToken()
   if (token) {
+    // A registration that is on its way would undo this.
+    await sent?.answer?.catch(ignored)
+    sent = { token }
     try {
-      const limit = why === 'sign_out' ? SIGN_OUT_LIMIT_MS : REQUEST_LIMIT_MS
-      // An old session is renewed first, and a registration that is on its way would undo this.
-      const isReady = Promise.all([accessToken(), sent?.answer.catch(ignored)]).then(() => true)
-      if (!(await forAsker(() => orAfter(limit, false, isReady)))) throw new Error(TOO_SLOW)
-      const { id, turned_off } = await registerDevice({ token }, limit)
-      if (turned_off !== true) {
-        const query = why === 'sign_out' ? '?sign_out=1' : ''
-        await api(`/api/push/devices/${encodeURIComponent(id)}${query}`, { method: 'DELETE', limit })
-      }
+      await unregister(token, why)
+      sent = null
     } catch (failure) {
       if (why === 'turn_off') throw failure
     }
   }
+  await keyValueStore.removeItem(DEVICE_KEY).catch(ignored)
+}
+
+/** Forgets this phone, and gives the token under which the platform may go on sending it alerts. */
+export async function takeRegistration(): Promise<string | null> {
+  const token = await registeredToken()
   await forgetDevice()
+  return token
 }
 
 let lastTapId: string | null = null

@@ -17,6 +17,7 @@ import { usePresenceBeacon } from '@/client/presence'
 import { syncPushRegistration, usePushTaps } from '@/client/push'
 import { SUPABASE_URL } from '@/client/requests/build-settings'
 import { isSiteAdmin } from '@/client/requests/signin-gate'
+import { lastSignOutIsTold } from '@/client/sign-out'
 import { useSession, useSigninGate } from '@/client/use-session'
 import { AiConsentHost } from '@/components/assistant/ai-consent-host'
 import { ScreenBoundary } from '@/components/shell/error-screen'
@@ -71,7 +72,9 @@ export default function RootLayout() {
   }, [isReady])
 
   useEffect(() => {
-    if (userId && isIn) syncPushRegistration({ prompt: false }).catch(() => undefined)
+    // The alerts of whoever was here before end first.
+    const told = lastSignOutIsTold()
+    if (userId && isIn) told.then(() => syncPushRegistration({ prompt: false })).catch(() => undefined)
   }, [userId, isIn])
   usePushTaps(isReady && isIn)
   usePresenceBeacon(userId)

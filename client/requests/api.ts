@@ -22,31 +22,30 @@ export interface ApiOptions extends SaveOptions {
   /** The query of the address. Null, undefined and empty values are left out. */
   query?: Query
   body?: unknown
-  /** The longest wait in milliseconds, for what nobody should wait a minute for. */
-  limit?: number
+  /** The access token of somebody who has signed out meanwhile, for what must be told all the same. */
+  as?: string
 }
 
 /** This may take minutes. */
 const READS_A_PAPER = /^\/api\/documents\/[^/]+\/extract$/
 
 export async function api<Answer = unknown>(path: string, options: ApiOptions = {}): Promise<Answer> {
-  const { method = 'GET', query = {}, body, saveId } = options
-  const { limit = READS_A_PAPER.test(path) ? LONG_REQUEST_LIMIT_MS : REQUEST_LIMIT_MS } = options
+  const { method = 'GET', query = {}, body, saveId, as } = options
   const { address, headers } = carrying(
     withQuery(API_URL + withoutClimbing(path.startsWith('/') ? path : `/${path}`), query),
     saveId,
   )
-  const response = await stepUpFetch(async () =>
+  const send = async () =>
     timedFetch(
       address,
       {
         method,
-        headers: { ...(await authHeaders(body !== undefined)), ...headers },
+        headers: { ...(await authHeaders(body !== undefined, as)), ...headers },
         body: body === undefined ? undefined : JSON.stringify(body),
       },
-      limit,
-    ),
-  )
+      READS_A_PAPER.test(path) ? LONG_REQUEST_LIMIT_MS : REQUEST_LIMIT_MS,
+    )
+  const response = await (as ? send() : stepUpFetch(send))
   if (!response.ok) throw await apiRefusal(response)
   return jsonOf<Answer>(await response.text())
 }

@@ -1,0 +1,18 @@
+import { createClient } from '@supabase/supabase-js'
+import { throwPlain } from '@/client/requests/api-error'
+import { SUPABASE_ANON_KEY, SUPABASE_URL } from '@/client/requests/build-settings'
+import { timedFetch } from '@/client/requests/timed-fetch'
+import { newId } from '@/domain/shared/tokens'
+
+/** A client for a session that is not, or no longer, the one of this phone. It keeps nothing, and the shared client hears nothing of it. */
+export const passingClient = () =>
+  createClient(SUPABASE_URL, SUPABASE_ANON_KEY, {
+    auth: {
+      flowType: 'pkce',
+      persistSession: false,
+      autoRefreshToken: false,
+      detectSessionInUrl: false,
+      storageKey: `tarnel-passing-${newId()}`,
+    },
+    global: { fetch: (input, init) => timedFetch(input, init).catch(throwPlain) },
+  })
