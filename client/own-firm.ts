@@ -1,5 +1,7 @@
 import { readOwnProfile } from '@/client/own-profile'
+import { onFrontChange } from '@/client/platform/app-state'
 import { keyValueStore } from '@/client/platform/key-value-store'
+import { createListeners } from '@/client/requests/listeners'
 import { signedInUserId } from '@/client/requests/signed-in'
 
 /** Which firm somebody belongs to. The phone remembers it, because what it holds for them must be there without a signal. */
@@ -10,11 +12,17 @@ const keyOf = (userId: string) => `tarnel.firm.${userId}`
 export const lastFirm = (userId: string): Promise<string | null> =>
   keyValueStore.getItem(keyOf(userId)).catch(() => null)
 
+/** Tells that somebody belongs to another firm than when this phone last heard of it. */
+export const { add: onFirmChange, tell: tellFirmChange } = createListeners()
+
 /** The firm as it is now. Null without a connection, and for somebody who has none. */
 export async function readFirm(userId: string): Promise<string | null> {
   const { data } = await readOwnProfile(userId)
   const firm = data?.organisation_id ?? null
-  if (firm) await keyValueStore.setItem(keyOf(userId), firm).catch(() => undefined)
+  const last = await lastFirm(userId)
+  if (!firm || firm === last) return firm
+  await keyValueStore.setItem(keyOf(userId), firm).catch(() => undefined)
+  if (last) tellFirmChange()
   return firm
 }
 
@@ -23,3 +31,9 @@ export async function ownFirm(): Promise<string | null> {
   const userId = await signedInUserId()
   return userId && ((await lastFirm(userId)) ?? (await readFirm(userId)))
 }
+
+// The app may sleep for days, and their firm change meanwhile.
+onFrontChange(async (inFront) => {
+  const userId = inFront && (await signedInUserId().catch(() => null))
+  if (userId) readFirm(userId).catch(() => undefined)
+})

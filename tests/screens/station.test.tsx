@@ -158,6 +158,27 @@ test('who works at a station stays known to the people of their firm, and to no 
   }
 })
 
+test('a device whose owner moves to another firm lets go of the station and its workers, also while they are on the screen', async () => {
+  await addWorkshop()
+  const { admin, people, id, other } = currentFirm()
+  const moveTo = async (organisation_id: string) => {
+    await admin.from('profiles').update({ organisation_id }).eq('id', people.owner)
+    await act(async () => document.dispatchEvent(new Event('visibilitychange')))
+  }
+  await openApp('/station', { as: 'owner' })
+  await screen.findByText('Scans record Cut')
+  press(/Panel saw/)
+  await screen.findByText('Sign on with your PIN to start')
+  await signOn('4815')
+  await screen.findByRole('button', { name: 'Hannah Weiss, scanning' })
+  await moveTo(other.id)
+  await screen.findByText('No stations set up')
+  await moveTo(id)
+  await screen.findByText('Scans record Cut')
+  press(/Panel saw/)
+  await screen.findByText('Sign on with your PIN to start')
+})
+
 test('a worker is not asked in front of another firm whether to clock in', async () => {
   await addWorkshop()
   await openApp('/station', { as: 'owner' })
