@@ -1,3 +1,4 @@
+import { DIARY_DAYS_LISTED } from '@/client/list-limits'
 import type { SaveOptions } from '@/client/requests/save-id'
 import { notEmpty } from '@/client/requests/timed-fetch'
 import { type FilePart, web, webUpload } from '@/client/requests/web'
@@ -28,7 +29,8 @@ const pathOf = (projectId: string, entryId?: string) =>
   `/api/projects/${encodeURIComponent(projectId)}/diary${entryId ? `/${encodeURIComponent(entryId)}` : ''}`
 
 export const diaryApi = {
-  list: (projectId: string): Promise<DiaryPage> => notEmpty(web<DiaryPage>(`${pathOf(projectId)}?limit=30`)),
+  list: (projectId: string): Promise<DiaryPage> =>
+    notEmpty(web<DiaryPage>(`${pathOf(projectId)}?limit=${DIARY_DAYS_LISTED}`)),
 
   /** The status of the entry of the firm's own day, "none" without one, or null when it couldn't be read. */
   async dayStatus(projectId: string): Promise<string | null> {

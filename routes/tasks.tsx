@@ -16,6 +16,7 @@ import {
   withoutTasks,
 } from '@/components/projects/tasks-model'
 import { EmptyState, FilterPills, Header, Num, PullToRefresh, Screen, SectionLabel } from '@/components/ui'
+import { ListNote } from '@/components/ui/further'
 import { GroupRow } from '@/components/ui/group-row'
 import { Icon } from '@/components/ui/icon'
 import { keptRows } from '@/components/ui/kept-rows'
@@ -96,9 +97,9 @@ function Board({ from, read, isOfJob }: BoardProps) {
       ListEmptyComponent={<EmptyState icon="checkmark-done-outline" {...emptyText(page, whose)} />}
       ListFooterComponent={
         page.more ? (
-          <Text style={[type.caption, styles.more]}>
-            {`Showing the first ${TASK_LIST_CAP}, soonest due first. The web's Tasks page lists the rest.`}
-          </Text>
+          <ListNote
+            text={`Showing the first ${TASK_LIST_CAP}, soonest due first. The web's Tasks page lists the rest.`}
+          />
         ) : null
       }
       stickySectionHeadersEnabled={false}
@@ -187,7 +188,6 @@ const styles = StyleSheet.create({
   list: { flexGrow: 1, paddingHorizontal: spacing.md, paddingBottom: spacing.xl },
   // Below the last pills there is room for the thumb that hits them.
   filters: { gap: 14, paddingTop: spacing.md, paddingBottom: 6 },
-  more: { marginTop: spacing.md, textAlign: 'center' },
   row: { flexDirection: 'row' },
   tick: { width: 54, minHeight: 56, alignItems: 'center', justifyContent: 'center' },
   // Large text takes a line of its own above the day.

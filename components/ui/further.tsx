@@ -53,6 +53,9 @@ export function useFurther<Item extends { id: string }>(
   return { ...answer, items, isOpen: !isAnswered, isCut: (answer.data ?? listed).length >= most }
 }
 
+/** The sentence below a list that is as long as it may be. */
+export const ListNote = ({ text }: { text: string }) => <Text style={[type.caption, styles.note]}>{text}</Text>
+
 export interface ListEndProps {
   further: Further<{ id: string }>
   /** Says that there is more than the list shows, and how to come to it. */
@@ -62,7 +65,7 @@ export interface ListEndProps {
 /** Stands below a list that may have left something out. */
 export function ListEnd({ further: { isOpen, isCut, error, reload }, more }: ListEndProps) {
   if (isOpen) return error === null ? <Loading /> : <ErrorState message={error} onRetry={reload} />
-  return isCut && <Text style={[type.caption, styles.more]}>{more}</Text>
+  return isCut && <ListNote text={more} />
 }
 
-const styles = StyleSheet.create({ more: { margin: spacing.md, textAlign: 'center' } })
+const styles = StyleSheet.create({ note: { margin: spacing.md, textAlign: 'center' } })

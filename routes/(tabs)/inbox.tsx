@@ -21,6 +21,7 @@ import {
   SectionLabel,
   UnderlineTabs,
 } from '@/components/ui'
+import { ListNote } from '@/components/ui/further'
 import { GroupRow } from '@/components/ui/group-row'
 import { keptRows } from '@/components/ui/kept-rows'
 import { openWeb } from '@/components/ui/open-web'
@@ -191,6 +192,11 @@ export default function InboxScreen() {
               )}
             </GroupRow>
           ))}
+          ListFooterComponent={
+            filter !== 'decide' && notices.data && notices.data.listed.length >= NOTICES_LISTED ? (
+              <ListNote text={`Showing the newest ${NOTICES_LISTED}.`} />
+            ) : null
+          }
           stickySectionHeadersEnabled={false}
           refreshControl={<PullToRefresh of={[decisions, notices]} />}
           contentContainerStyle={styles.list}

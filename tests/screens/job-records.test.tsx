@@ -159,14 +159,16 @@ test('of a job with more documents than its list brings every one is found, by i
     type,
     created_at: at,
   })
-  const photos = Array.from({ length: 499 }, (_, at) => filed(`IMG_${at}.jpg`, 'Site Photos', '2026-03-09T00:00:00Z'))
+  const photos = Array.from({ length: 498 }, (_, at) => filed(`IMG_${at}.jpg`, 'Site Photos', '2026-03-09T00:00:00Z'))
   const { error } = await firm.admin
     .from('documents')
     .insert([
       ...photos,
       filed('Deck.pdf', 'Drawing', '2026-03-09T00:00:00Z'),
+      filed('Notes.txt', null, '2026-03-09T00:00:00Z'),
       filed('Signed, 50% (final).pdf', 'Contract', '2025-03-09T00:00:00Z'),
       filed('Slab.pdf', 'Drawing', '2025-03-08T00:00:00Z'),
+      filed('Old notes.txt', null, '2025-03-08T00:00:00Z'),
     ])
   if (error) throw error
   await open()
@@ -186,6 +188,8 @@ test('of a job with more documents than its list brings every one is found, by i
   write('Search documents', '')
   press('Drawing')
   await screen.findByText('Slab.pdf')
+  press('Other')
+  await screen.findByText('Old notes.txt')
 })
 
 test('files go to the assistant only from somebody who has agreed to it', async () => {

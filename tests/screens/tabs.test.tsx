@@ -340,6 +340,7 @@ test('today and the inbox count the same decisions, and no unread notice is left
   expect(screen.getAllByText('$1,110')).toHaveLength(2)
   fireEvent.click(screen.getByText('Updates'))
   await screen.findByText('updates · 70 unread')
+  screen.getByText('Showing the newest 60.')
   press('Mark all read')
   await screen.findByText('updates · 0 unread')
   // The screen says so before the database has heard of it.
