@@ -9,8 +9,8 @@ import { idOfPlace } from '@/domain/shared/tokens'
 /**
  * An accepted version names the steps that are still to follow (`acceptance_left`): all of them from the start, and at
  * the end those that failed. Whoever accepts it again finishes them. When all are left, the acceptance broke off on its
- * way, or is on its way right now: so every step can be done twice, and is there once all the same. Once somebody takes
- * back the win of its lead, the database leaves no step of such a one.
+ * way, or is on its way right now: so every step can be done twice, and is there once all the same. If it broke off, the
+ * database drops what is left of it as soon as somebody takes back the win of its lead.
  */
 
 export type AcceptContext = Pick<
