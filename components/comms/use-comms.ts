@@ -1,39 +1,40 @@
-import { useEffect, useState, useSyncExternalStore } from 'react'
+import { useFocusEffect } from 'expo-router'
+import { useCallback, useSyncExternalStore } from 'react'
 import { type CommsList, cachedComms, commsApi, onCommsChange } from '@/client/comms-api'
 import { type Load, useLoad } from '@/components/ui/use-load'
+
+const useShared = (projectId: string | null): CommsList | null =>
+  useSyncExternalStore(
+    onCommsChange,
+    () => cachedComms(projectId),
+    () => null,
+  )
 
 /**
  * The messages of a job, or of the whole firm (null). The list and the conversation share what was loaded last, so that
  * each shows at once what the other has read or changed.
  */
-export function useComms(projectId: string | null, conversation: string | null = null): Load<CommsList> {
-  const shared = useSyncExternalStore(
-    onCommsChange,
-    () => cachedComms(projectId),
-    () => null,
-  )
-  const load = useLoad(() => commsApi.load(projectId, conversation), [projectId], {
-    initial: shared ?? undefined,
-    once: conversation !== null,
-  })
+export function useComms(projectId: string | null): Load<CommsList> {
+  const shared = useShared(projectId)
+  const load = useLoad(() => commsApi.load(projectId), [projectId], { initial: shared ?? undefined })
   return { ...load, data: shared ?? load.data }
 }
 
 /**
- * The same list once it has all messages of a conversation. When the list screen then loads the latest again, what was
- * shown stays until the others have come too.
+ * The same list with all messages of a conversation. When the list screen has loaded the latest alone, it asks for the
+ * others, and shows what it had until they come.
  */
 export function useConversation(projectId: string | null, key: string): Load<CommsList> {
-  const comms = useComms(projectId, key)
-  const { data, reload } = comms
-  const [whole, setWhole] = useState<{ key: string; data: CommsList } | null>(null)
-  const hasMore = data?.conversations.find((one) => one.key === key)?.hasMore ?? false
-  if (data && !hasMore && (whole?.data !== data || whole.key !== key)) setWhole({ key, data })
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each list that lacks some asks for them
-  useEffect(() => {
-    if (hasMore) reload()
-  }, [hasMore, data, reload])
-
-  return hasMore ? { ...comms, data: whole?.key === key ? whole.data : undefined } : comms
+  const shared = useShared(projectId)
+  const load = useLoad(() => commsApi.load(projectId, key), [projectId], { initial: shared ?? undefined, once: true })
+  const { reload } = load
+  const isWhole = ({ conversations }: CommsList) => !conversations.some((one) => one.key === key && one.hasMore)
+  const lacking = shared && !isWhole(shared) ? shared : null
+  useFocusEffect(
+    useCallback(() => {
+      // Not while another conversation is in front: each would take away what the other has.
+      if (lacking) reload()
+    }, [lacking, reload]),
+  )
+  return { ...load, data: [shared, load.data].find((list) => list && isWhole(list)) ?? undefined }
 }
