@@ -38,7 +38,11 @@ export async function deleteWorkOrder(
     }
     // If it was reopened or cancelled just now, its cost may still be on the job. Without the order nobody would find that.
     const { reason } = await syncWorkOrderCompletionCost(context, prior)
-    if (reason === COST_NOT_REMOVED) throw new WorkOrderError('db', `purchase order delete failed: ${reason}`)
+    if (reason === COST_NOT_REMOVED) {
+      // Throws when somebody else has deleted the order just now, and its cost with it.
+      await loadWorkOrder(context, workOrderId, projectId)
+      throw new WorkOrderError('db', `purchase order delete failed: ${reason}`)
+    }
     const [lines, units, materials] = await Promise.all([
       lineRefs(context, workOrderId),
       unitsBeforeWrite(context, workOrderId),
