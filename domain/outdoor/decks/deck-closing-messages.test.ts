@@ -61,6 +61,10 @@ test.each<[Record<string, string>, number, string[]]>([
   expect(closed({ site: { ...SITE, ...site } }, {}, height).engineer).toEqual(engineer)
 })
 
+test('a deck on pedestals has no footings that moving ground could ask more of', () => {
+  expect(closed({ foundation: 'pedestals', site: { ...SITE, siteClass: 'H1-D' } }).engineer).toEqual([])
+})
+
 describe('what fails', () => {
   const joist = (key: string, span: number) =>
     checkFloorMember({

@@ -1,8 +1,8 @@
 import { laidIn } from '@/domain/outdoor/decks/deck-brief'
 import { addEngineer, type DeckDraft } from '@/domain/outdoor/decks/deck-draft'
-import { openingOf } from '@/domain/outdoor/decks/deck-stairs'
+import { deckFaults } from '@/domain/outdoor/decks/deck-gaps'
+import { openStairs } from '@/domain/outdoor/decks/deck-stair-gaps'
 import { DEEP_SITE_CLASSES } from '@/domain/outdoor/pergolas/pergola-brief'
-import { SPHERE } from '@/domain/outdoor/stairs/stair-brief'
 import { isOneOf } from '@/domain/shared/lists'
 
 /** What a designed deck still has to say, once all its members, footings and boards are known. */
@@ -29,7 +29,7 @@ function closeSite(draft: DeckDraft, heightMax: number): void {
     addEngineer(draft, `Site class ${siteClass}: reactive or problem ground — the engineer designs the footings.`)
   }
   const asked = draft.brief.site?.siteClass
-  if (isOneOf(DEEP_SITE_CLASSES, asked)) {
+  if (isOneOf(DEEP_SITE_CLASSES, asked) && draft.foundation !== 'pedestals') {
     addEngineer(
       draft,
       `Site class ${asked} (deep-seated movement): the footings were only sized as for class ${siteClass} — the engineer designs them.`,
@@ -70,15 +70,6 @@ function unsafeBalustrades({ balustrade, balustrades }: DeckDraft): string[] {
   ]
 }
 
-/** The code allows none, but certificates hold the checks of a stair without this one. */
-function openRisers({ board, stairs }: DeckDraft): string[] {
-  const open = stairs.filter((stair) => openingOf(board, stair) > SPHERE)
-  if (open.length === 0) return []
-  return [
-    `Open risers let a ${SPHERE} mm ball through (HP 11.2.2) — close them, or leave less than ${SPHERE} mm between treads: ${open.map(({ key }) => `stair ${key}`).join(', ')}.`,
-  ]
-}
-
 /** What keeps the deck from being built as it is. */
 const faultsOf = (draft: DeckDraft): string[] => [
   ...draft.checks
@@ -88,7 +79,7 @@ const faultsOf = (draft: DeckDraft): string[] => [
     .filter(({ status }) => status === 'fail')
     .map(({ key, post, detail }) => `Footing ${key} (${post}): ${detail[0] ?? ''}`),
   ...unsafeBalustrades(draft),
-  ...openRisers(draft),
+  ...deckFaults(draft),
 ]
 
 function closeBoards({ board, joistSpacing, spanLimit, pattern, fixing, notes, warnings }: DeckDraft): void {
@@ -103,7 +94,8 @@ function closeBoards({ board, joistSpacing, spanLimit, pattern, fixing, notes, w
 
 /** Heights in mm; the advice is what was said on durability. The gravest warnings come before all others. */
 export function addClosingMessages(draft: DeckDraft, heightMax: number, advice: readonly string[]): void {
-  const { zones, mount, notes } = draft
+  const { zones, mount, notes, warnings } = draft
+  warnings.push(...openStairs(draft))
   closeSite(draft, heightMax)
   closeTables(draft)
   if (mount === 'ledger' && zones.some(({ houseSupport }) => houseSupport === 'posts')) {
@@ -112,6 +104,6 @@ export function addClosingMessages(draft: DeckDraft, heightMax: number, advice: 
     )
   }
   closeBoards(draft)
-  draft.warnings.unshift(...faultsOf(draft))
+  warnings.unshift(...faultsOf(draft))
   for (const note of advice) if (!notes.includes(note)) notes.push(note)
 }

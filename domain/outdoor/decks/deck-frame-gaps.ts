@@ -17,6 +17,8 @@ import { counted } from '@/domain/shared/texts'
  * the worst first.
  */
 
+export type FrameOfDeck = Pick<DeckDesign, 'board' | 'pieces' | 'footings'>
+
 /** A member that isn't held as its check has it. */
 interface Doubt {
   key: string
@@ -59,7 +61,7 @@ function hangsOut(zone: DeckZone, { piece, start, end, supports }: HeldJoist): D
 // Joists without a bearer in the middle
 
 /** The ratio of a trimmer under its share of what hangs on the opening's headers. */
-function trimmerRatio({ board }: DeckDesign, zone: DeckZone, across: number, span: number): number {
+function trimmerRatio({ board }: FrameOfDeck, zone: DeckZone, across: number, span: number): number {
   const { joistSection: joist, joistSpacing, liveKPa, joistAxis, cutOuts = [] } = zone
   const ratios = cutOuts
     .map(({ rect: { x0, x1, z0, z1 } }) => (joistAxis === 'z' ? ([x0, x1] as const) : ([z0, z1] as const)))
@@ -72,7 +74,7 @@ function trimmerRatio({ board }: DeckDesign, zone: DeckZone, across: number, spa
 }
 
 /** Null where the joist holds all the same. */
-function spansTooFar(design: DeckDesign, zone: DeckZone, { piece, across, supports }: HeldJoist): Doubt | null {
+function spansTooFar(design: FrameOfDeck, zone: DeckZone, { piece, across, supports }: HeldJoist): Doubt | null {
   const span = Math.max(...supports.slice(1).map((at, index) => at - (supports[index] ?? at)))
   if (span <= Math.max(...zone.joistSpans) + 1) return null
   const { ratio: ofJoist } = checkFloorMember({
@@ -95,7 +97,7 @@ function spansTooFar(design: DeckDesign, zone: DeckZone, { piece, across, suppor
 // Headers
 
 /** Those with an end where no joist passes that could hold it. */
-function looseHeaders({ pieces }: DeckDesign, zone: DeckZone, joists: readonly HeldJoist[]): DeckPiece[] {
+function looseHeaders({ pieces }: FrameOfDeck, zone: DeckZone, joists: readonly HeldJoist[]): DeckPiece[] {
   const [along, across] = axesOf(zone)
   const isHeld = (end: SpacePoint): boolean =>
     joists.some(
@@ -116,7 +118,7 @@ interface HeldBearer {
   footings: DeckDesign['footings']
 }
 
-function heldBearers({ pieces, footings }: DeckDesign, zone: DeckZone): HeldBearer[] {
+function heldBearers({ pieces, footings }: FrameOfDeck, zone: DeckZone): HeldBearer[] {
   const [along, across] = axesOf(zone)
   return pieces
     .filter(({ kind, zone: of }) => kind === 'bearer' && of === zone.key)
@@ -189,7 +191,7 @@ function lacksBearers(zone: DeckZone): boolean {
   })
 }
 
-export function frameGaps(design: DeckDesign, zone: DeckZone): string[] {
+export function frameGaps(design: FrameOfDeck, zone: DeckZone): string[] {
   if (lacksBearers(zone)) return []
   const gaps: string[] = []
   const tell = (what: string, members: string) => gaps.push(`Zone ${zone.key}: ${what}: ${members}.`)

@@ -79,12 +79,12 @@ test.each<[string, DeckBrief, string[]]>([
   [
     'off a steel frame',
     { zones: [A], subframe: 'steel' },
-    ['its 4 metal stringers are neither designed nor on any list'],
+    ['neither designed nor on any list — the engineer designs them, and they are ordered apart: 4 metal stringers.'],
   ],
   [
     'off a steel frame, with a landing halfway',
     { zones: [A], subframe: 'steel', stairs: [{ kind: 'landing' }] },
-    ['its 4 metal stringers, and its landing halfway and the posts under it are neither designed nor on any list'],
+    [': 4 metal stringers, the landing halfway and the posts under it.'],
   ],
   [
     'off a steel frame, of one step',
@@ -94,16 +94,31 @@ test.each<[string, DeckBrief, string[]]>([
   [
     'from a storey up',
     { zones: [{ ...A, level: 2700 }] },
-    ['its 290×45 MGP10 H3 stringers are too weak for a run of 3724 mm (128 %)'],
+    ['its 290×45 MGP10 H3 stringers are too light for a run of 3724 mm (128 %)'],
   ],
   [
     'from a storey up, with a landing halfway',
     { zones: [{ ...A, level: 2700 }], stairs: [{ kind: 'landing' }] },
-    ['its landing halfway and the posts under it are neither designed nor on any list'],
+    [': the landing halfway and the posts under it.'],
   ],
+  ['with steps that no boards fit', { zones: [{ ...A, level: 560 }] }, [': 3 solid treads.']],
 ])('a stair %s', (_, brief, gaps) => {
   const said = gapsIn({ stairs: [{}], ...brief }).filter((text) => text.startsWith('Stair S1: '))
   expect(said).toEqual(gaps.map((gap) => expect.stringContaining(gap)))
+})
+
+test('what could fall stands among the warnings as well, and what only the engineer designs does not', () => {
+  const zones = [
+    { ...A, chamfer: { x1z1: 900 } },
+    { z: 2400, level: 800 },
+  ]
+  const { warnings } = designDeck({ zones, subframe: 'steel', site: { siteClass: 'S' }, stairs: [{ width: 600 }] })
+  expect(warnings).toEqual([
+    expect.stringMatching(/^Zone A: 2 joists on a single support/),
+    expect.stringMatching(/^Stair S1: it runs into the deck of zone B/),
+    expect.stringMatching(/^House wall construction not given/),
+    expect.stringMatching(/^Open risers /),
+  ])
 })
 
 test.each<[string, DeckBrief, boolean]>([

@@ -1,6 +1,12 @@
-import { frameGaps } from '@/domain/outdoor/decks/deck-frame-gaps'
+import { type FrameOfDeck, frameGaps } from '@/domain/outdoor/decks/deck-frame-gaps'
 import type { DeckDesign } from '@/domain/outdoor/decks/deck-record'
-import { stairGaps } from '@/domain/outdoor/decks/deck-stair-gaps'
+import { openStairs, type StairsOfDeck, stairFaults, undesignedParts } from '@/domain/outdoor/decks/deck-stair-gaps'
+
+/** What may fall though no check fails. Whoever builds the deck can mend it, so its warnings begin with this. */
+export const deckFaults = (deck: FrameOfDeck & StairsOfDeck): string[] => [
+  ...deck.zones.flatMap((zone) => frameGaps(deck, zone)),
+  ...deck.stairs.flatMap((stair) => stairFaults(deck, stair)),
+]
 
 /** Beside a high stair there is one too. */
 function undesignedPosts({ balustrades, stairs }: DeckDesign): string[] {
@@ -15,7 +21,8 @@ function undesignedPosts({ balustrades, stairs }: DeckDesign): string[] {
  * as they are, so these stay; whoever asks whether the deck may be built learns here what they don't cover.
  */
 export const deckGaps = (design: DeckDesign): string[] => [
-  ...design.zones.flatMap((zone) => frameGaps(design, zone)),
-  ...stairGaps(design),
+  ...deckFaults(design),
+  ...openStairs(design),
+  ...design.stairs.flatMap(undesignedParts),
   ...undesignedPosts(design),
 ]

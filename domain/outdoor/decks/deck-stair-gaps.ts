@@ -9,16 +9,17 @@ import {
 } from '@/domain/outdoor/decks/deck-geometry'
 import { floorCalc } from '@/domain/outdoor/decks/deck-member-checks'
 import type { DeckDesign, DeckStair, DeckZone, PlanPoint } from '@/domain/outdoor/decks/deck-record'
-import { openingOf } from '@/domain/outdoor/decks/deck-stairs'
 import { timberSection } from '@/domain/outdoor/members/member-sections'
 import { SPHERE } from '@/domain/outdoor/stairs/stair-brief'
+import { openRisers } from '@/domain/outdoor/stairs/stair-critique'
+import { counted } from '@/domain/shared/texts'
 
 /**
  * A stair takes its place from the rectangle of its zone, and certificates hold its steps as they come out. Where a corner
- * is cut off or another zone lies in the way, the engineer is told.
+ * is cut off or another zone lies in the way, it has to be said.
  */
 
-type StairsOfDeck = Pick<DeckDesign, 'zones' | 'stairs' | 'board'>
+export type StairsOfDeck = Pick<DeckDesign, 'zones' | 'stairs' | 'board'>
 
 /** A stringer that is farther from what should hold it can't be fixed there. */
 const WITHIN_REACH = 50
@@ -88,7 +89,9 @@ function stringerUse({ board }: Pick<DeckDesign, 'board'>, { liveKPa }: DeckZone
   }).ratio
 }
 
-function faultsAt({ zones, board }: StairsOfDeck, stair: DeckStair): string[] {
+// What is wrong with a stair
+
+export function stairFaults({ zones, board }: StairsOfDeck, stair: DeckStair): string[] {
   const { key, run, rise, topY } = stair
   const zone = zones.find((one) => one.key === stair.zone)
   if (!zone) return []
@@ -120,35 +123,43 @@ function faultsAt({ zones, board }: StairsOfDeck, stair: DeckStair): string[] {
     )
   }
   const use = stringerUse({ board }, zone, stair)
-  if (use > 1) {
+  if (Math.round(use * 100) > 100) {
     gaps.push(
-      `Stair ${key}: its ${stair.stringerSection?.label} stringers are too weak for a run of ${stair.run} mm (${Math.round(use * 100)} %) — the engineer sizes them, or a landing on posts goes in halfway.`,
-    )
-  }
-  const opening = openingOf(board, stair)
-  if (opening > SPHERE) {
-    gaps.push(
-      `Open risers: the treads of stair ${key} are ${Math.round(opening)} mm apart, ${SPHERE} allowed (HP 11.2.2).`,
+      `Stair ${key}: its ${stair.stringerSection?.label} stringers are too light for a run of ${stair.run} mm (${Math.round(use * 100)} %) — the engineer sizes them, or a landing on posts goes in halfway.`,
     )
   }
   return gaps
 }
 
+// Risers
+
+/** As thick as the timber treads of steel stairs. */
+const SOLID_TREAD = 40
+
+/** Nothing closes the risers. */
+const openingOf = ({ thickness }: StairsOfDeck['board'], { rise, risers, solidTread, treads }: DeckStair): number =>
+  treads > 0 ? rise / risers - (solidTread ? SOLID_TREAD : thickness) : 0
+
+/** One sentence for all stairs: most of them are open so far. */
+export function openStairs({ stairs, board }: StairsOfDeck): string[] {
+  const open = stairs.filter((stair) => openingOf(board, stair) > SPHERE)
+  if (open.length === 0) return []
+  const widest = Math.max(...open.map((stair) => openingOf(board, stair)))
+  return [`${openRisers(widest)} (HP 11.2.2): ${open.map(({ key }) => `stair ${key}`).join(', ')}.`]
+}
+
+// What is left out
+
 /** A single step down has no treads, and so nothing to carry. */
-function leftOut({ key, kind, stringers, stringerSection, treads }: DeckStair): string[] {
+export function undesignedParts({ key, kind, solidTread, stringers, stringerSection, treads }: DeckStair): string[] {
   if (treads === 0) return []
   const parts = [
-    ...(stringerSection ? [] : [`its ${stringers} metal stringers`]),
-    ...(kind === 'landing' ? ['its landing halfway and the posts under it'] : []),
+    ...(stringerSection ? [] : [`${stringers} metal stringers`]),
+    ...(solidTread ? [counted(treads, 'solid tread')] : []),
+    ...(kind === 'landing' ? ['the landing halfway and the posts under it'] : []),
   ]
   if (parts.length === 0) return []
   return [
-    `Stair ${key}: ${parts.join(', and ')} are neither designed nor on any list — the engineer designs them, and they are ordered apart.`,
+    `Stair ${key}: neither designed nor on any list — the engineer designs them, and they are ordered apart: ${parts.join(', ')}.`,
   ]
 }
-
-/** What may fall comes first. */
-export const stairGaps = (design: StairsOfDeck): string[] => [
-  ...design.stairs.flatMap((stair) => faultsAt(design, stair)),
-  ...design.stairs.flatMap(leftOut),
-]

@@ -1,6 +1,5 @@
 import { describe, expect, test } from 'vitest'
 import type { DeckBrief, StairBrief } from '@/domain/outdoor/decks/deck-brief'
-import { deckGaps } from '@/domain/outdoor/decks/deck-gaps'
 import { designDeck } from '@/domain/outdoor/decks/design-deck'
 
 const stairOf = (brief: DeckBrief, stair: StairBrief = {}) => {
@@ -18,6 +17,15 @@ describe('steps', () => {
     expect(stairOf({ height }).stair).toMatchObject(steps)
   })
 
+  test('its rules', () => {
+    expect(stairOf({ height: 700 }).stair?.checks).toEqual([
+      { rule: 'Riser', ok: true, measured: '175 mm', target: '115–190 (HP 11.2.2)' },
+      { rule: 'Going', ok: true, measured: '266 mm', target: '240–355' },
+      { rule: '2R + G', ok: true, measured: '616 mm', target: '550–700' },
+      { rule: 'Risers per flight', ok: true, measured: '4', target: '2–18 (a landing beyond)' },
+    ])
+  })
+
   test('one riser is told, and less than one is no stair', () => {
     expect(stairOf({ height: 150 }).said).toEqual([
       'Stair 1: a single 150 riser — make the change of level obvious (contrast nosing or a light).',
@@ -28,16 +36,16 @@ describe('steps', () => {
     })
   })
 
-  test.each([
-    [576, '115–190 (HP 11.2.2)', []],
-    [580, '115–190', ['Open risers: the treads of stair S1 are 126 mm apart, 125 allowed (HP 11.2.2).']],
-    [180, '115–190 (HP 11.2.2)', []],
-  ])('a ball that passes between the treads is told: down from %d', (height, clause, gaps) => {
-    const design = designDeck({ height, stairs: [{}] })
-    expect(design.stairs[0]?.checks[0]).toMatchObject({ rule: 'Riser', ok: true, target: clause })
-    const told = design.warnings.filter((text) => /^Open risers .* — close them, .*: stair S1\.$/.test(text))
-    expect(told).toHaveLength(gaps.length)
-    expect(deckGaps(design)).toEqual(gaps)
+  test.each<[string, DeckBrief, string[]]>([
+    ['576 high', { height: 576 }, []],
+    ['580 high', { height: 580 }, ['leave a 126 opening — a 125 mm sphere passes; .*: stair S1, stair S2']],
+    ['with one step', { height: 180 }, []],
+    ['with solid treads', { height: 330, board: 'millboard-176' }, []],
+    ['with solid treads far apart', { height: 340, board: 'millboard-176' }, ['leave a 130 opening']],
+  ])('a ball that gets through open risers is told once: a deck %s', (_, brief, told) => {
+    const { warnings } = designDeck({ ...brief, stairs: [{}, { edge: 'left' }] })
+    const said = warnings.filter((text) => text.startsWith('Open risers'))
+    expect(said).toEqual(told.map((text) => expect.stringMatching(text)))
   })
 
   test('on a slope a stair is as high as the ground where it ends', () => {

@@ -5,7 +5,7 @@ import type { DeckStair, DeckZone, PlanPoint, SpacePoint, ZoneEdge, ZoneRect } f
 import { deckSection } from '@/domain/outdoor/decks/deck-sections'
 import { groundAt } from '@/domain/outdoor/decks/deck-stage-rules'
 import { clamp } from '@/domain/outdoor/pergolas/brief-numbers'
-import { FLIGHT_RISERS, SPHERE } from '@/domain/outdoor/stairs/stair-brief'
+import { FLIGHT_RISERS } from '@/domain/outdoor/stairs/stair-brief'
 import { isWithin, rangeText, STAIR_BANDS } from '@/domain/outdoor/stairs/stair-critique'
 import { isOneOf } from '@/domain/shared/lists'
 import { roundTo } from '@/domain/shared/rounding'
@@ -133,22 +133,14 @@ function stringerSection({ subframe }: DeckDraft, { run, rise }: Steps): DeckSta
 
 // Rules
 
-/** Between two treads, since nothing closes the risers. Solid treads are no thinner than the boards. */
-export const openingOf = (
-  { thickness }: DeckDraft['board'],
-  { rise, risers }: Pick<Steps, 'rise' | 'risers'>,
-): number => (risers > 1 ? rise / risers - thickness : 0)
-
-function ruleChecks({ board }: DeckDraft, steps: Steps, kind: DeckStair['kind']): DeckStair['checks'] {
-  const { riser, going, risers } = steps
+function ruleChecks({ riser, going, risers }: Steps, kind: DeckStair['kind']): DeckStair['checks'] {
   const step = 2 * riser + going
   return [
     {
       rule: 'Riser',
       ok: isWithin(riser, RISER),
       measured: `${Math.round(riser)} mm`,
-      // The clause also asks that no ball gets through.
-      target: openingOf(board, steps) > SPHERE ? rangeText(RISER) : `${rangeText(RISER)} (HP 11.2.2)`,
+      target: `${rangeText(RISER)} (HP 11.2.2)`,
     },
     { rule: 'Going', ok: isWithin(going, GOING), measured: `${Math.round(going)} mm`, target: rangeText(GOING) },
     { rule: '2R + G', ok: isWithin(step, STEP), measured: `${Math.round(step)} mm`, target: rangeText(STEP) },
@@ -227,7 +219,7 @@ export function layStair(draft: DeckDraft, request: StairBrief, index: number): 
     handrail: rise >= BARRIER_RISE,
     balustradeLm: stairBalustrade(steps),
     topY: zone.level,
-    checks: ruleChecks(draft, steps, kind),
+    checks: ruleChecks(steps, kind),
   })
 }
 

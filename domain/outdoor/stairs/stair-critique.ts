@@ -378,6 +378,10 @@ function barrierFindings(plan: StairPlan, band: StairBand): CritiqueFinding[] {
 /** The height of the bar that closes an open riser. */
 const RISER_BAR = 16
 
+/** What is wrong with risers that are open so far that a ball gets through. The sentence may go on. */
+export const openRisers = (opening: number): string =>
+  `Open risers leave a ${Math.round(opening)} opening — a 125 mm sphere passes; add a riser bar or lip, or thicken the tread build`
+
 function openRiserFindings(plan: StairPlan): CritiqueFinding[] {
   const { riser, riser_bar: bar, opening } = plan.tread
   if (plan.use === 'industrial' || riser !== 'open') return []
@@ -389,7 +393,7 @@ function openRiserFindings(plan: StairPlan): CritiqueFinding[] {
       bar
         ? `Open risers with a ${bar} riser bar — ${shown} either side of it.`
         : `Open risers leave ${shown} between treads — the 125 sphere stays out.`,
-      `Open risers leave a ${shown} opening — a 125 mm sphere passes; add a riser bar or lip, or thicken the tread build.`,
+      `${openRisers(gap)}.`,
       {
         id: 'tread-gap',
         rule: 'Opening between treads',

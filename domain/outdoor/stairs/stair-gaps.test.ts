@@ -42,7 +42,7 @@ test.each<[string, StairBrief, RegExp[]]>([
   [
     'stair with open treads on a spine',
     { stringer: { type: 'mono' }, tread: { type: 'timber' }, width: 1100 },
-    [/^Open risers: the treads are 135 mm apart/],
+    [/^Open risers on a mono spine leave a 135 opening/],
   ],
   ['stair with open treads between stringers', { tread: { type: 'timber' } }, []],
   ['wider stair on a spine', { stringer: { type: 'mono' }, width: 1100 }, []],

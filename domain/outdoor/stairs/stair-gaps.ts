@@ -40,7 +40,7 @@ function narrowTreads(plan: StairPlan): string[] {
 /** The critique counts with a bar in each open riser, but a spine has nothing to hold them. */
 function openSpine({ members, scope, tread }: StairPlan): string[] {
   if (scope !== 'stair' || !tread.riser_bar || members.some(({ role }) => role === 'riser-bar')) return []
-  return [`Open risers: the treads are ${tread.opening} mm apart on a spine without riser bars, ${SPHERE} allowed.`]
+  return [`Open risers on a mono spine leave a ${tread.opening} opening — a ${SPHERE} mm sphere passes.`]
 }
 
 // Landings
