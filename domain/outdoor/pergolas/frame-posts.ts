@@ -135,7 +135,7 @@ export function weakPostItems(
   if (weak.length === 0) return []
   const { check, height, lateral } = largestBy(weak, (post) => post.check.ratio)
   return [
-    `Posts ${weak.map(({ key }) => key).join(', ')}: ${check.sectionLabel} is sized for the post that carries most; by calculation these reach ${Math.round(check.ratio * 100)}% (${check.governing}; ${height} high, ${lateral.toFixed(2)} kN of wind) — the engineer sizes them`,
+    `${weak.map(({ key }) => key).join(', ')}: ${check.sectionLabel} is sized for the post that carries most, and here it reaches ${Math.round(check.ratio * 100)}% by calculation (${check.governing}; ${height} high, ${lateral.toFixed(2)} kN of wind) — the engineer sizes it`,
   ]
 }
 

@@ -244,7 +244,7 @@ test.each([
     // The inner posts carry more roof and got the section; the wind along the house is left to those at the ends
     name: 'end posts that the wind bends',
     brief: { length: 11_000, projection: 2000, height: 3500, site: { windClass: 'N6', blocked: 3 } },
-    line: /^Posts P1, P4: SHS 75×75×3 is sized for the post that carries most; .* \(sway H\/150; 3500 high/,
+    line: /^P1, P4: SHS 75×75×3 is sized for the post that carries most, .* \(sway H\/150; 3500 high/,
   },
   {
     name: 'purlins far past the end rafters',

@@ -263,11 +263,11 @@ export function designPergola(brief: PergolaBrief): PergolaDesign {
     engineer: dedupe([
       ...faultItems(terms, layout),
       ...roofEndItems(terms, layout, footings),
+      ...jointItems,
+      ...screwItems(terms, roofing.fasteners),
       ...terms.engineer,
       ...sheetSpanItems(terms, how),
       ...footingItems(terms, footings),
-      ...jointItems,
-      ...screwItems(terms, roofing.fasteners),
       ...houseItems(terms, layout),
       durability.balFail,
       ...engineerItems(terms, layout),

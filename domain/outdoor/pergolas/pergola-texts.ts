@@ -105,8 +105,8 @@ function standingItems({ posts, anyBrace }: PergolaLayout): string[] {
 export const faultItems = (terms: NormalisedBrief, layout: PergolaLayout): string[] => [
   ...standingItems(layout),
   ...failureItems(layout),
-  ...tableItems(layout),
   ...weakPostItems(terms, layout),
+  ...tableItems(layout),
 ]
 
 /** What was assumed, and what no design of ours covers. */
