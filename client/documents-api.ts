@@ -4,6 +4,7 @@ import { supabase } from '@/client/requests/supabase'
 import { notEmpty } from '@/client/requests/timed-fetch'
 import { type FilePart, web, webUpload } from '@/client/requests/web'
 import type { Row } from '@/domain/shared/tables'
+import { NOT_OF_VISITORS, VISITOR_PHOTO } from '@/domain/workshop/label-words'
 
 export type JobDocument = Row<'documents'>
 
@@ -18,6 +19,12 @@ const readNewest = (projectId: string) =>
     .is('deleted_at', null)
     .order('created_at', { ascending: false })
     .limit(DOCUMENTS_LISTED)
+
+async function rowsOf(query: ReturnType<typeof readNewest>): Promise<JobDocument[]> {
+  const { data, error } = await query
+  if (error) throw new Error(error.message)
+  return data ?? []
+}
 
 const upload = (
   projectId: string,
@@ -36,10 +43,12 @@ const upload = (
   )
 
 export const documentsApi = {
+  /** The newest come first, what visitors have left at labels last. */
   async list(projectId: string): Promise<JobDocument[]> {
-    const { data, error } = await readNewest(projectId)
-    if (error) throw new Error(error.message)
-    return data ?? []
+    const newest = await rowsOf(readNewest(projectId))
+    const ofVisitors = newest.filter((document) => document.source_type === VISITOR_PHOTO)
+    if (ofVisitors.length === 0) return newest
+    return [...(await rowsOf(readNewest(projectId).or(NOT_OF_VISITORS))), ...ofVisitors].slice(0, DOCUMENTS_LISTED)
   },
 
   /**
@@ -54,9 +63,7 @@ export const documentsApi = {
     for (const word of search.match(/[\p{L}\p{N}]+/gu) ?? []) {
       query = query.or(['name', 'type', 'folder'].map((column) => `${column}.ilike.%${word}%`).join())
     }
-    const { data, error } = await query
-    if (error) throw new Error(error.message)
-    return data
+    return rowsOf(query)
   },
 
   /** A link that opens the file, for a while. */

@@ -14,6 +14,7 @@ import { counted } from '@/domain/shared/texts'
 import { newId } from '@/domain/shared/tokens'
 import { TASK_OPEN_STATUSES, upsertTaskFor } from '@/domain/tasks'
 import { shortDate } from '@/domain/tasks/dates'
+import { NOT_OF_VISITORS } from '@/domain/workshop/label-words'
 
 /**
  * The local backend's assistant is no model but a few plain rules: what is due and what waits, how a job stands, who
@@ -270,6 +271,7 @@ const howItStands: Rule = async (call, asked) => {
       .eq('project_id', job.id)
       .is('deleted_at', null)
       .not('file_path', 'is', null)
+      .or(NOT_OF_VISITORS)
       .order('created_at', { ascending: false })
       .order('id')
       .limit(1),

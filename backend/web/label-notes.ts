@@ -16,7 +16,7 @@ import { pictureKind } from '@/backend/web/serving/picture-kind'
 import { forSignedIn, type Route, type SignedInCall } from '@/backend/web/serving/route'
 import { refuse } from '@/domain/shared/refusals'
 import { isId } from '@/domain/shared/tokens'
-import { NOTE_KIND_WORDS, type NoteKind } from '@/domain/workshop/label-words'
+import { NOTE_KIND_WORDS, type NoteKind, VISITOR_PHOTO } from '@/domain/workshop/label-words'
 
 /** The notes on a label. Visitors may leave some too, with their name. */
 
@@ -35,20 +35,25 @@ interface Note {
   photos: readonly File[]
 }
 
-const NO_NOTE = refuse(404, 'The note you are answering is not here any more.')
+async function hasNote({ backend }: SignedInCall, { unit_id }: Label, noteId: string): Promise<boolean> {
+  if (!isId(noteId)) return false
+  const { rows } = await backend.asService((sql) =>
+    sql.query('select from platform.label_notes where unit_id = $1 and id = $2', [unit_id, noteId]),
+  )
+  return rows.length > 0
+}
 
 async function keepNote(call: SignedInCall, label: Label, actor: Actor | null, note: Note) {
   const { kind, body, parent, spot, author, photos } = note
   const onJob = actor ? !actor.crewId || (await isOnJob(call, label, actor.crewId)) : false
-  // What strangers send stands with the label alone: among the papers of the job it would push the firm's own away.
-  const photoIds = await keepPhotos(call, actor ? label : { ...label, project_id: null }, photos, 'Label notes')
+  const photoIds = actor
+    ? await keepPhotos(call, label, photos, 'Label notes')
+    : await keepPhotos(call, label, photos, 'Visitors', { source_type: VISITOR_PHOTO, source_id: label.token })
   const { rows } = await call.backend.asService((sql) =>
     sql.query<{ id: string }>(
       `insert into platform.label_notes
          (token, unit_id, parent_id, kind, body, spot, author_name, on_job, photos, created_at, by_visitor)
-       select $1, $2::uuid, $3::uuid, $4, $5, $6, $7, $8, $9::uuid[], $10, $11
-       where $3::uuid is null or exists (select from platform.label_notes where unit_id = $2::uuid and id = $3::uuid)
-       returning id`,
+       values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, $11) returning id`,
       [
         label.token,
         label.unit_id,
@@ -64,7 +69,7 @@ async function keepNote(call: SignedInCall, label: Label, actor: Actor | null, n
       ],
     ),
   )
-  return rows[0] ?? NO_NOTE
+  return rows[0]
 }
 
 // Visitors -----------------------------------------------------------------------------------------------------------
@@ -116,7 +121,9 @@ const note = forSignedIn('POST /api/q/:token/note', async (call) => {
   if (!Object.hasOwn(NOTE_KIND_WORDS, kind as NoteKind)) return refuse(400, 'This is no kind of note.')
   if (!body && photos.length === 0) return refuse(400, 'Write the note first.')
   const parent = form.text('parent_id') || null
-  if (parent && !isId(parent)) return NO_NOTE
+  if (parent && !(await hasNote(call, label, parent))) {
+    return refuse(404, 'The note you are answering is not here any more.')
+  }
   const contact = actor ? null : form.text('guest_contact')?.trim()
   const author = contact ? `${name} (${contact})` : name
   const written = { kind, body, parent, spot: copyFrom(form.text('spot')), author, photos }

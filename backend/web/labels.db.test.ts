@@ -1,5 +1,6 @@
 import { AsyncResource } from 'node:async_hooks'
 import { beforeEach, expect, test, vi } from 'vitest'
+import { documentsApi } from '@/client/documents-api'
 import { labelsApi } from '@/client/labels-api'
 import * as fileParts from '@/client/platform/file-parts'
 import { workshopApi } from '@/client/workshop-api'
@@ -389,7 +390,7 @@ test('on site each copy is logged once by the job’s crew, and begins anew afte
   await expect(labelsApi.notes(UNIT, proof)).rejects.toMatchObject({ status: 401, code: 'site_pass' })
 })
 
-test('what visitors send is a few photos, and stands with the label instead of among the papers of the job', async () => {
+test('what visitors send is a few photos, and comes after the papers of the job', async () => {
   const { unit } = await addUnit({ production_status: 'dispatched' })
   await addCrew('Tyson Clarke', '1623')
   signIn('client')
@@ -402,9 +403,11 @@ test('what visitors send is a few photos, and stands with the label instead of a
   const JPEG = '\xff\xd8\xff\xe0'
   const pictures = [JPEG, '\x89PNG\r\n\x1a\n', 'GIF89a', 'RIFF....WEBPVP8 ', '\0\0\0\x18ftypheic', '\0\0\0\x1cftypmif1']
   for (const start of pictures) await leave(start, `${'x'.repeat(10_000)}.pdf.exe`)
-  const { rows: kept } = await query('select distinct name, mime_type, project_id from documents order by name')
+  const { rows: kept } = await query('select distinct name, mime_type from documents order by name')
   expect(kept.map(({ name }) => name)).toEqual(['Photo.gif', 'Photo.heic', 'Photo.jpeg', 'Photo.png', 'Photo.webp'])
-  expect(kept[1]).toEqual({ name: 'Photo.heic', mime_type: 'image/heic', project_id: null })
+  expect(kept[1]).toEqual({ name: 'Photo.heic', mime_type: 'image/heic' })
+  const answer = labelsApi.note(UNIT, { kind: 'note', body: '', parentId: unit.id, guest: { name: 'Jo' } }, [photo])
+  await expect(answer).rejects.toMatchObject({ status: 404 })
 
   const more = await Promise.allSettled(Array.from({ length: 20 }, () => leave(JPEG)))
   expect(more.filter(({ status }) => status === 'fulfilled')).toHaveLength(14)
@@ -412,7 +415,11 @@ test('what visitors send is a few photos, and stands with the label instead of a
   // The crew go on, and their photos are the job's.
   const proof = { sitePass: ((await labelsApi.session(UNIT, '1623')) as { pass: string }).pass }
   await labelsApi.note(UNIT, { kind: 'note', body: '' }, [photo], proof)
-  expect((await query('select from documents where project_id = $1', [unit.project_id])).rows).toHaveLength(1)
+  await firm.add('documents', { project_id: unit.project_id, folder: 'Drawings', created_at: '2025-03-09T00:00:00Z' })
+  signIn('owner')
+  const listed = await documentsApi.list(unit.project_id ?? '')
+  expect(listed.map(({ folder }) => folder)).toEqual(['Label notes', 'Drawings', ...Array(20).fill('Visitors')])
+  signIn('client')
   expect(((await labelsApi.notes(UNIT, proof)) as { notes: unknown[] }).notes).toHaveLength(21)
   await query("update platform.label_notes set created_at = created_at - interval '1 day'")
   await leave(JPEG)

@@ -35,6 +35,14 @@ export const STAGE_WORDS = {
 } as const satisfies Record<ProductionStatus, string>
 export type UnitStage = keyof typeof STAGE_WORDS
 
+/**
+ * What brought a document that a visitor left on a label. Strangers may send hundreds: they are on the job, but not among
+ * its newest papers.
+ */
+export const VISITOR_PHOTO = 'visitor_photo'
+/** A filter of documents that leaves theirs out. */
+export const NOT_OF_VISITORS = `source_type.is.null,source_type.neq.${VISITOR_PHOTO}`
+
 /** What a note left on a label is about. */
 export const NOTE_KIND_WORDS = {
   note: 'Note',

@@ -61,3 +61,12 @@ alter table platform.label_notes
   add column if not exists number bigserial;
 create index if not exists label_notes_token on platform.label_notes (token, created_at);
 create index if not exists label_notes_unit on platform.label_notes (unit_id, created_at);
+
+-- Photos of visitors, from before they were told from those of the crew.
+update public.documents photo set source_type = 'visitor_photo', folder = 'Visitors'
+from platform.label_notes note
+where photo.source_type = 'label' and photo.source_id = note.token and photo.id = any (note.photos)
+  and note.on_job is false and not exists (
+    select from public.crew_members crew
+    where crew.organisation_id = photo.organisation_id and crew.name = note.author_name
+  );
