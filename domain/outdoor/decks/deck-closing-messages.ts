@@ -56,6 +56,18 @@ function closeTables(draft: DeckDraft): void {
   }
 }
 
+/** The checks leave them to the engineer, who may never be asked. */
+function overloadedPiles({ footings }: DeckDraft): string[] {
+  const piles = footings.filter(({ type, service, capacity }) => type === 'screw-pile' && service > capacity)
+  if (piles.length === 0) return []
+  const named = piles
+    .sort((one, other) => other.service - one.service)
+    .map(({ key, service, capacity }) => `${key} (${service.toFixed(2)} kN, ${capacity.toFixed(2)} allowed)`)
+  return [
+    `Screw piles carry more than they are rated for — set the posts closer, or stand them on piers: ${named.join(', ')}.`,
+  ]
+}
+
 function unsafeBalustrades({ balustrade, balustrades }: DeckDraft): string[] {
   const climbable = balustrades.filter(({ type, fall }) => type === 'wire' && fall > 4000)
   const isMissing = balustrade.required && balustrade.type === 'none'
@@ -78,6 +90,7 @@ const faultsOf = (draft: DeckDraft): string[] => [
   ...draft.footings
     .filter(({ status }) => status === 'fail')
     .map(({ key, post, detail }) => `Footing ${key} (${post}): ${detail[0] ?? ''}`),
+  ...overloadedPiles(draft),
   ...unsafeBalustrades(draft),
   ...deckFaults(draft),
 ]
