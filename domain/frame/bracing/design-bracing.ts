@@ -90,7 +90,8 @@ const NUMBERS_PER_STOREY = 100_000
 
 const capacityOf = (elements: readonly BracingElement[]): number => sum(elements.map(({ capacityKN }) => capacityKN))
 
-const ascending = (numbers: Iterable<number>): number[] => [...new Set(numbers)].sort((one, other) => one - other)
+export const ascending = (numbers: Iterable<number>): number[] =>
+  [...new Set(numbers)].sort((one, other) => one - other)
 
 const longestFirst = (stretches: readonly Stretch[]): Stretch[] =>
   [...stretches].sort((one, other) => other.x1 - other.x0 - (one.x1 - one.x0))

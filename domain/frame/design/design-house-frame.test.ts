@@ -416,6 +416,13 @@ describe('what is used up without a check is named, the worst first', () => {
     },
     { level: { name: 'Ground', ffl: 0, ceilingH: 2400 } },
   )
+  const storeys = (...lines: Parameters<typeof linePlan>[0][]) =>
+    lines.map((inner, storey) =>
+      linePlan(
+        { N: [0, 0, 9000, 0], E: [9000, 0, 9000, 8000], S: [9000, 8000, 0, 8000], W: [0, 8000, 0, 0], ...inner },
+        { level: { name: storey ? 'First' : 'Ground', ffl: 0, ceilingH: 2400, storey } },
+      ),
+    )
   /** A stair along the south wall, across the joists. */
   const withStair = (depth: number, away: number) =>
     [0, 1].map((storey) => {
@@ -425,7 +432,7 @@ describe('what is used up without a check is named, the worst first', () => {
       return storey ? { ...plan, structure: { voids: [{ id: 'v', kind: 'stair' as const, rect }] } } : plan
     })
   test.each<[string, FloorPlan | FloorPlan[], Partial<FrameSpec>, string]>([
-    ['a girder between two studs', withWing, {}, 'Girder trusses stand on walls … TG1 on W-2 at 2000 (27.5 kN)'],
+    ['a girder between two studs', withWing, {}, 'Girder trusses and beams end … TG1 on W-2 at 2000 (27.5 kN)'],
     [
       'a front without bracing',
       box(9000, 7000, { openings: doors('N', 2600, 1200, 5200) }),
@@ -448,7 +455,7 @@ describe('what is used up without a check is named, the worst first', () => {
       'plates beside a garage door in a storm',
       box(9000, 7000, { openings: doors('N', 4800, 700) }),
       { site: { windClass: 'C2' } },
-      'No check sizes plates, and … bottom plate of N-1 (172% in the wind)',
+      'No check sizes bottom plates, … N-1 (172%)',
     ],
     [
       'studs beside a garage door',
@@ -481,7 +488,7 @@ describe('what is used up without a check is named, the worst first', () => {
         return box(10000, 7000, { level, openings: storey ? doors('E', 1800, 3000) : doors('E', 900, 2450) })
       }),
       { site: { windClass: 'N3' } },
-      'Lintels are checked for an … G.E-1 opening 1 (166% under bracing)',
+      'Lintels are checked for an … G.E-1 opening 1 (200% under bracing)',
     ],
     [
       'a header beside a stair',
@@ -493,7 +500,19 @@ describe('what is used up without a check is named, the worst first', () => {
       'studs under the joists beside a stair',
       withStair(8000, 1000),
       {},
-      'Studs are checked at their … G.S-1 at 2620 (127% beside a stair), G.S-2 at 2075 (107% beside a stair)',
+      'Studs are checked at their … G.S-1 at 2700 (127% beside a stair), G.S-2 at 2250 (107% beside a stair)',
+    ],
+    [
+      'studs under the end of a beam under an upper wall',
+      storeys({ M: [0, 4000, 3000, 4000] }, { M: [0, 4000, 9000, 4000] }),
+      { roof: { cladding: 'tile' } },
+      'Girder trusses and beams end … G.M at 2955 (35.4 kN), G.E-1 at 3955 (35.4 kN)',
+    ],
+    [
+      'a post in a room',
+      storeys({}, { M: [0, 4000, 9000, 4000], P: [5000, 0, 5000, 4000] }),
+      { roof: { cladding: 'tile' } },
+      'No check sizes posts, and … Ground at 5000, 4000 (259%)',
     ],
     [
       'trusses that the firm rolls',
@@ -524,6 +543,13 @@ describe('what is used up without a check is named, the worst first', () => {
       expect.stringMatching(new RegExp(`tie-down are ${designers} design\\.$`)),
       expect.stringMatching(new RegExp(`detail, are ${designers}\\.$`)),
     ])
+  })
+
+  test('what stops the house comes first, then what an engineer designs, then what may fall, and nothing twice', () => {
+    const site = { marine: { surfM: 100 } }
+    const { warnings } = designHouseFrame(box(9000, 8000), { material: 'steel', site, roof: { cladding: 'tile' } })
+    const starts = ['Not for construction: ', 'Engineer design: Within 300 m of surf', 'Some members', 'Membrane under']
+    expect(warnings).toEqual(starts.map((start) => expect.stringMatching(`^${start}`)))
   })
 
   test('a lintel that fails its check is named for that alone, and its jambs beside it', () => {

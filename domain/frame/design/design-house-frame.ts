@@ -3,7 +3,6 @@ import { gapSentence } from '@/domain/frame/design/gaps/design-gap'
 import { stateGaps } from '@/domain/frame/design/gaps/design-gaps'
 import { jointGaps } from '@/domain/frame/design/gaps/flagged-joints'
 import { halfLineLoads } from '@/domain/frame/design/gaps/loads-on-footings'
-import { gravestFirst } from '@/domain/frame/design/pass/brief-warnings'
 import type { DesignPass, JoistUpsize } from '@/domain/frame/design/pass/design-pass'
 import { reframeStage } from '@/domain/frame/design/pass/reframe-walls'
 import { startPass } from '@/domain/frame/design/pass/start-pass'
@@ -88,7 +87,8 @@ function finish(pass: DesignPass): HouseFrameDesign {
   pass.assumptions.push(...halfLineLoads(pass))
   const design = assembleResult(pass)
   design.assumptions.push(...jointGaps(design.connections.joints).map(gapSentence))
-  return { ...design, warnings: gravestFirst(design.warnings) }
+  const { block, engineer, mayFall } = pass.gravest
+  return { ...design, warnings: [...block, ...engineer, ...mayFall, ...design.warnings] }
 }
 
 /**

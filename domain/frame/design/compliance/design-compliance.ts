@@ -44,7 +44,8 @@ export function stateDurability(
   })
   hardware.push(...durability.lines.map((line) => ({ ...line, group: 'durability' as const })))
   for (const { title, requirement, source, severity } of durability.items) {
-    if (severity !== 'note') warnings.push(`${title}: ${requirement}`)
+    // What blocks is among the reasons for an engineer.
+    if (severity === 'warn') warnings.push(`${title}: ${requirement}`)
     assumptions.push(`${title} — ${requirement} (${source})`)
   }
   return durability
@@ -84,14 +85,9 @@ function assess(pass: DesignPass): FrameCompliance {
   })
 }
 
-const PREFIXES = new Map([
-  ['block', 'Not for construction'],
-  ['engineer', 'Engineer design'],
-])
-
 /** Where the frame would not last, an engineer designs it; that alone doesn't stop it from being issued. */
 export function stateCompliance(pass: DesignPass, { items }: Durability): FrameCompliance {
-  const { warnings, assumptions } = pass
+  const { warnings, gravest, assumptions } = pass
   const assessed = assess(pass)
   const blocking = items.filter(({ severity }) => severity === 'block')
   const compliance: FrameCompliance = {
@@ -110,8 +106,9 @@ export function stateCompliance(pass: DesignPass, { items }: Durability): FrameC
   const stop = compliance.issuable ? '' : ' NOT FOR CONSTRUCTION until the blocking items are resolved.'
   assumptions.push(`Compliance route: ${compliance.routeLabel}.${stop}`)
   for (const { severity, message } of compliance.issues) {
-    if (severity === 'warn' && warnings.includes(message)) continue
-    warnings.push(`${PREFIXES.get(severity) ?? 'Check'}: ${message}`)
+    if (severity === 'block') gravest.block.push(`Not for construction: ${message}`)
+    else if (severity === 'engineer') gravest.engineer.push(`Engineer design: ${message}`)
+    else if (!warnings.includes(message)) warnings.push(`Check: ${message}`)
   }
   return compliance
 }

@@ -148,13 +148,6 @@ function declaredWalls({ storeys }: DesignPass): string | null {
   return parts.length > 0 ? `Walls as declared on the plan — ${parts.join('; ')}.` : null
 }
 
-/** Steel ones nearly always are too weak for it, so it is said once and not wall by wall. */
-function topPlateStatement({ spec, storeys }: DesignPass): string | null {
-  if (spec.material !== 'steel') return null
-  const loads = storeys.length > 1 ? 'trusses, joists and the studs beside upper openings' : 'trusses and joists'
-  return `Steel top plates are not sized for what stands on them between two studs: ${loads} go over studs, or the engineer sizes the plates.`
-}
-
 /** Hardly ever does a stud stand under each of them, so it is said once and not end by end. */
 const upperBracingStatement = ({ storeys, bracing }: DesignPass): string | null =>
   bracing.elements.some(({ level }) => level !== storeys[0]?.index)
@@ -195,7 +188,6 @@ export function stateWallsAndSite(pass: DesignPass): void {
     heightStatement(pass),
     "Sizing, bracing and tie-down checks are indicative unless marked as from a verified table; they do not replace AS 1684 / manufacturer tables or an engineer's certification.",
     declaredWalls(pass),
-    topPlateStatement(pass),
     upperBracingStatement(pass),
     siteStatement(pass),
     groundStatement(pass),

@@ -1,9 +1,12 @@
-import { BY_FAR, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { CLEARLY, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import { framedLintel } from '@/domain/frame/design/gaps/framed-lintels'
 import { liftedBeams } from '@/domain/frame/design/gaps/lifted-beams'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { caps, weakMoment } from '@/domain/frame/members/member-capacity'
 import { K1_GUST } from '@/domain/frame/records/design-loads'
+import type { FramePanel } from '@/domain/frame/records/frame-records'
+import type { FrameSection } from '@/domain/joinery/frame-sections'
+import type { FrameOpening } from '@/domain/joinery/model/build-model'
 
 /**
  * The wind pushes on a door or a window, and half of that bends the lintel sideways, where it is thin. The same gust
@@ -13,23 +16,31 @@ import { K1_GUST } from '@/domain/frame/records/design-loads'
 /** What stands on a lintel keeps it from buckling. */
 const HELD = 300
 
+/** How much of a lintel the wind on its opening uses. Inner walls have none. */
+export function sidewaysUse(
+  { wind }: DesignPass,
+  { external }: FramePanel,
+  { w, h }: FrameOpening,
+  lintel: FrameSection,
+): number {
+  if (!external) return 0
+  // kPa over mm are N/m.
+  const line = (wind.wallU * h) / 2 / 1000
+  return (line * w ** 2) / 8 / weakMoment(caps(lintel, K1_GUST, HELD, HELD), lintel)
+}
+
 /** How much the wind uses of lintels and beams. Sideways only those lintels count that are clearly too weak. */
 export function beamsInWind(pass: DesignPass): MemberUse[] {
-  const { panels, wind, spec } = pass
+  const { panels, spec } = pass
   const lifted = liftedBeams(pass)
   const upwards = new Map(lifted.map(({ name, use }) => [name, use]))
-  const lintels = panels
-    .filter(({ external }) => external)
-    .flatMap((panel) =>
-      (panel.params.openings ?? []).flatMap(({ w, h }, index) => {
-        const lintel = framedLintel(panel, index, spec.sections)
-        if (!lintel) return []
-        // kPa over mm are N/m.
-        const line = (wind.wallU * h) / 2 / 1000
-        const sideways = (line * w ** 2) / 8 / weakMoment(caps(lintel, K1_GUST, HELD, HELD), lintel)
-        const name = `${panel.label} opening ${index + 1}`
-        return [{ name, use: sideways + (upwards.get(name) ?? 0) }]
-      }),
-    )
-  return [...lifted, ...lintels.filter(({ use }) => use > BY_FAR)]
+  const lintels = panels.flatMap((panel) =>
+    (panel.params.openings ?? []).flatMap((opening, index) => {
+      const lintel = framedLintel(panel, index, spec.sections)
+      if (!lintel) return []
+      const name = `${panel.label} opening ${index + 1}`
+      return [{ name, use: sidewaysUse(pass, panel, opening, lintel) + (upwards.get(name) ?? 0) }]
+    }),
+  )
+  return [...lifted, ...lintels.filter(({ use }) => use > CLEARLY)]
 }

@@ -1,6 +1,7 @@
-import { BY_FAR, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { type BracingPush, type BracingPushes, gustsFromAbove } from '@/domain/frame/design/gaps/bracing-pushes'
+import { CLEARLY, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
-import { floorOnPanels } from '@/domain/frame/design/roof-loads/joist-ends'
+import { loadsOnPanels } from '@/domain/frame/design/roof-loads/down-the-storeys'
 import { continuousMoment, type PointLoad } from '@/domain/frame/design/roof-loads/moments'
 import { fullStuds } from '@/domain/frame/design/roof-loads/panel-studs'
 import { roofOnPanels } from '@/domain/frame/design/roof-loads/truss-heels'
@@ -46,19 +47,22 @@ export function topPlateUse(
   return continuousMoment(studs, loads.filter(isOnPlate)) / holds
 }
 
-/** The panels whose top plates are clearly too weak for the roof and the floor, or for the wind that lifts the roof. */
-export function bentPlates(pass: DesignPass): MemberUse[] {
-  const { loads, roof, tieDown, spec } = pass
-  const trusses = roofOnPanels(pass, 1.2 * loads.roofG[roof?.cladding ?? 'sheet'] + 1.5 * loads.roofQ)
-  const joists = floorOnPanels(pass, 1.2 * loads.floorG + 1.5 * loads.floorQ)
+const asLoads = (pushes: readonly BracingPush[]): PointLoad[] => pushes.map(({ x, kN }) => ({ x, P: 1000 * kN }))
+
+/** The panels whose top plates are clearly too weak for what stands on them, or for the wind on the roof and the bracing. */
+export function bentPlates(pass: DesignPass, bracing: BracingPushes): MemberUse[] {
+  const { tieDown, spec } = pass
+  const standing = loadsOnPanels(pass)
   const lifted = roofOnPanels(pass, tieDown?.netUpliftKPa ?? 0)
   const uses = pass.panels.map((panel) => {
-    const pressing = [...(trusses.get(panel) ?? []), ...(joists.get(panel) ?? [])]
+    const pressing = (standing.get(panel) ?? []).map(({ x, G, Q }) => ({ x, P: 1.2 * G + 1.5 * Q }))
     const use = Math.max(
       topPlateUse(panel, pressing, spec.sections),
-      topPlateUse(panel, lifted.get(panel) ?? [], spec.sections, K1_GUST),
+      ...[lifted.get(panel) ?? [], ...gustsFromAbove(bracing, panel).map(asLoads)].map((loads) =>
+        topPlateUse(panel, loads, spec.sections, K1_GUST),
+      ),
     )
     return { name: panel.label, use }
   })
-  return uses.filter(({ use }) => use > BY_FAR)
+  return uses.filter(({ use }) => use > CLEARLY)
 }

@@ -3,6 +3,7 @@ import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import type { FramePanel, PlanPoint } from '@/domain/frame/records/frame-records'
 import type { BracingElement } from '@/domain/frame/records/house-frame-design'
 import { dot, sub } from '@/domain/plans/geometry'
+import { groupBy } from '@/domain/shared/lists'
 
 /**
  * Bracing that pulls one end of its stretch up pushes the other down as hard: on its own wall, and from an upper storey
@@ -75,3 +76,11 @@ export function bracingPushes(pass: DesignPass): BracingPushes {
   }
   return onPanels
 }
+
+/** What the bracing of upper storeys does to a panel, gust by gust. */
+export const gustsFromAbove = (bracing: BracingPushes, panel: FramePanel): BracingPush[][] => [
+  ...groupBy(
+    (bracing.get(panel) ?? []).filter(({ isFromAbove }) => isFromAbove),
+    ({ gust }) => gust,
+  ).values(),
+]

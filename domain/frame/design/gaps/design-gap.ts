@@ -9,6 +9,8 @@ export interface DesignGap {
   members: readonly string[]
   /** Whoever plans or builds the house can mend it without an engineer. */
   isForBuilder?: true
+  /** It comes before other warnings. */
+  mayFall?: true
   /** What the members are, if they look too weak: "lintels". */
   tooWeak?: string
 }
@@ -41,11 +43,8 @@ export interface MemberUse {
 
 export const because = (why: string, uses: readonly MemberUse[]): MemberUse[] => uses.map((use) => ({ ...use, why }))
 
-/** What a site decides to a few per cent, such as where a truss stands, is named only when it is over by this much. */
+/** Where the figure is rough, or a site decides a few per cent, a member is named only when it is over by this much. */
 export const CLEARLY = 1.1
-
-/** A member whose figure is rough and on the safe side is named only when it is over by this much. */
-export const BY_FAR = 1.2
 
 const percentsOf = ({ use }: MemberUse): number => Math.round(use * 100)
 

@@ -7,6 +7,7 @@ import { makingGaps } from '@/domain/frame/design/gaps/made-otherwise'
 import { MASONRY_ON_FOOTINGS, masonryGaps } from '@/domain/frame/design/gaps/masonry'
 import { roofGaps } from '@/domain/frame/design/gaps/odd-roofs'
 import { studGaps } from '@/domain/frame/design/gaps/unchecked-studs'
+import { roomsUnderUpperWalls } from '@/domain/frame/design/gaps/under-upper-walls'
 import { bracingGaps } from '@/domain/frame/design/gaps/upright'
 import { failedMembers, weakMembers } from '@/domain/frame/design/gaps/weak-members'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
@@ -29,6 +30,7 @@ export function designGaps(design: DesignPass): DesignGap[] {
     ...tieDownGaps(pass),
     ...weakMembers(pass),
     wallsBesideStairs(pass),
+    ...roomsUnderUpperWalls(pass),
     ...studGaps(pass),
     ...beamGaps(pass),
     ...lostLoads(pass),
@@ -39,14 +41,17 @@ export function designGaps(design: DesignPass): DesignGap[] {
 
 export function stateGaps(pass: DesignPass): void {
   const gaps = designGaps(pass)
-  pass.warnings.push(...gaps.filter(({ isForBuilder }) => isForBuilder).map(gapSentence))
+  const { mayFall } = pass.gravest
+  for (const gap of gaps) {
+    if (gap.isForBuilder) (gap.mayFall ? mayFall : pass.warnings).push(gapSentence(gap))
+    else pass.assumptions.push(gapSentence(gap))
+  }
   const weak = [...new Set(gaps.flatMap(({ tooWeak }) => tooWeak ?? []))]
   if (weak.length > 0) {
-    pass.warnings.push(
+    mayFall.push(
       `Some members look too weak, and the engineer sizes them before you order the frame: ${weak.join(', ')}. See "For the engineer".`,
     )
   }
-  pass.assumptions.push(...gaps.filter(({ isForBuilder }) => !isForBuilder).map(gapSentence))
 }
 
 const gapsAbout = (texts: readonly string[], isMeant: (matter: string) => boolean): string[] =>

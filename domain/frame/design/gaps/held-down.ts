@@ -1,8 +1,13 @@
+import { ascending } from '@/domain/frame/bracing/design-bracing'
 import { isUnder, planPointOn } from '@/domain/frame/connections/connection-context'
-import { type DesignGap, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
+import { type BracingPush, type BracingPushes, gustsFromAbove } from '@/domain/frame/design/gaps/bracing-pushes'
+import { CLEARLY, type DesignGap, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
 import { liftedAnchors } from '@/domain/frame/design/gaps/lifted-anchors'
+import { pushesOnStuds } from '@/domain/frame/design/gaps/pressed-studs'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { bottomPlateUse, pullsOnPlates } from '@/domain/frame/design/roof-loads/lifted-plates'
+import { groupBy } from '@/domain/shared/lists'
+import { sum } from '@/domain/shared/numbers'
 
 /** What the wind lifts with the roof, harder than it is held. */
 
@@ -24,13 +29,22 @@ function tiesUnderTies({ storeys, panels, bracing }: DesignPass): string[] {
   return [...new Set(walls)]
 }
 
-/** How far the bottom plates bend between their anchors. */
-export function liftedPlates(pass: DesignPass): MemberUse[] {
+/** The panels whose bottom plates the studs bend too far between their anchors. Hold-downs of bracing hold them too. */
+export function liftedPlates(pass: DesignPass, bracing: BracingPushes): MemberUse[] {
   const anchors = new Map(pass.tieDown?.anchors.map(({ panel, positions }) => [panel, positions]))
-  return [...pullsOnPlates(pass)].map(([panel, pulls]) => ({
-    name: panel.label,
-    use: bottomPlateUse(panel, pulls, anchors.get(panel.label) ?? [], pass.spec.sections),
-  }))
+  const byRoof = pullsOnPlates(pass)
+  const uses = pass.panels.map((panel) => {
+    const ownBracing = (bracing.get(panel) ?? []).filter(({ isFromAbove }) => !isFromAbove)
+    const held = ascending([...(anchors.get(panel.label) ?? []), ...ownBracing.map(({ x }) => x)])
+    const usedBy = (pushes: readonly BracingPush[]): number => {
+      const onStuds = pushesOnStuds(panel, pushes).map(({ x, kN }) => ({ x, P: -1000 * kN }))
+      const atPlaces = groupBy([...(byRoof.get(panel) ?? []), ...onStuds], ({ x }) => x)
+      const pulls = [...atPlaces].map(([x, loads]) => ({ x, P: sum(loads.map(({ P }) => P)) }))
+      return bottomPlateUse(panel, pulls, held, pass.spec.sections)
+    }
+    return { name: panel.label, use: Math.max(...[[], ...gustsFromAbove(bracing, panel)].map(usedBy)) }
+  })
+  return uses.filter(({ use }) => use > CLEARLY)
 }
 
 /** Trusses that stand on two walls: the low end of each is the heel that the connections show. */

@@ -1,5 +1,6 @@
+import { sidewaysUse } from '@/domain/frame/design/gaps/beams-in-wind'
 import type { BracingPushes } from '@/domain/frame/design/gaps/bracing-pushes'
-import { BY_FAR, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { CLEARLY, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import { framedLintel } from '@/domain/frame/design/gaps/framed-lintels'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { spanMoment } from '@/domain/frame/design/roof-loads/moments'
@@ -8,7 +9,10 @@ import { FLOOR_IN_A_STORM, K1_GUST } from '@/domain/frame/records/design-loads'
 import { frameKey } from '@/domain/frame/records/frame-key'
 import { groupBy } from '@/domain/shared/lists'
 
-/** Where bracing of an upper storey ends over an opening, its push comes down on the lintel, beside floor and walls. */
+/**
+ * Where bracing of an upper storey ends over an opening, its push comes down on the lintel, beside floor and walls, while
+ * the same wind bends it sideways.
+ */
 
 export function pressedLintels(pass: DesignPass, bracing: BracingPushes): MemberUse[] {
   const { loads, flw, wallsAbove, spec } = pass
@@ -20,13 +24,14 @@ export function pressedLintels(pass: DesignPass, bracing: BracingPushes): Member
       const lintel = framedLintel(panel, index, spec.sections)
       if (!lintel) return []
       const { x: start, w } = opening
+      const sideways = sidewaysUse(pass, panel, opening, lintel)
       const holds = caps(lintel, K1_GUST, w, w).Mx
       const over = pushes.filter(({ x }) => x > start && x < start + w)
       return [...groupBy(over, ({ gust }) => gust).values()].map((together) => {
         const loads = together.map(({ x, kN }) => ({ x: x - start, P: 1000 * kN }))
-        return { name: `${panel.label} opening ${index + 1}`, use: spanMoment(w, loads, line) / holds }
+        return { name: `${panel.label} opening ${index + 1}`, use: sideways + spanMoment(w, loads, line) / holds }
       })
     })
   })
-  return uses.filter(({ use }) => use > BY_FAR)
+  return uses.filter(({ use }) => use > CLEARLY)
 }

@@ -1,5 +1,5 @@
 import type { BracingPush, BracingPushes } from '@/domain/frame/design/gaps/bracing-pushes'
-import { BY_FAR, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { CLEARLY, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { legsOf } from '@/domain/frame/design/roof-loads/down-the-storeys'
 import { fullStuds, shareOf } from '@/domain/frame/design/roof-loads/panel-studs'
@@ -31,7 +31,7 @@ function studsAt(panel: FramePanel, studs: readonly number[], place: number): { 
 }
 
 /** The top plates hand what comes from above to the studs beside it. */
-function pushesOnStuds(panel: FramePanel, pushes: readonly BracingPush[]): BracingPush[] {
+export function pushesOnStuds(panel: FramePanel, pushes: readonly BracingPush[]): BracingPush[] {
   const legs = legsOf(panel)
   return pushes.flatMap((push) =>
     push.isFromAbove
@@ -65,7 +65,7 @@ export function pressedStuds(pass: DesignPass, bracing: BracingPushes): MemberUs
       }
       const use = ratioUnder(push)
       // Those that the wind alone is too much for are named as jambs.
-      return use > BY_FAR && ratioUnder(0) <= 1 ? [{ name: panel.label, use }] : []
+      return use > CLEARLY && ratioUnder(0) <= 1 ? [{ name: panel.label, use }] : []
     })
   })
 }

@@ -20,20 +20,29 @@ function storey(index: number, openings: Opening[]) {
 
 const wide: Opening = [1000, 3000]
 
-// 1.5 m of tiles press 10 kN on each side of the wide window. In the middle of the 450 mm between two studs, with 3 kN
-// from the wall and 2.6 kN from a joist beside it, that bends the plates by 1.2 kNm, and they hold 0.66.
+/** What the engineer reads of the house. */
+const engineersList = (material: FrameSpec['material'], upper: Opening[], lower: Opening[]): string[] =>
+  designHouseFrame([storey(0, lower), storey(1, upper)], {
+    material,
+    site: { windClass: 'N2' },
+    roof: { cladding: 'tile', ridge: 'x' },
+  }).assumptions
+
 test.each<[string, FrameSpec['material'], Opening[], Opening[], string[]]>([
   ['on those of a lower one', 'timber', [wide], [wide], []],
   ['on a lintel and a stud that hold it', 'timber', [[1000, 900]], [[1500, 900]], []],
   ['on a lintel', 'timber', [wide], [[3200, 1800]], ['G.N opening 1 (131%)']],
-  ['on plates between two studs', 'timber', [[1200, 3000]], [], ['top plate of G.N at 4268 (175%)']],
-  ['on a single stud', 'steel', [[1100, 3600]], [], ['G.N at 4766 (132%)']],
+  ['on a single stud', 'steel', [[1100, 3600]], [], ['G.N at 4800 (132%)', 'G.N at 1200 (119%)']],
 ])('where the studs beside an upper window stand: %s', (_, material, upper, lower, tooWeak) => {
-  const { assumptions } = designHouseFrame([storey(0, lower), storey(1, upper)], {
-    material,
-    site: { windClass: 'N2' },
-    roof: { cladding: 'tile', ridge: 'x' },
-  })
-  const weak = assumptions.flatMap((text) => text.match(/[^,:]*\(\d+% beside an upper opening\)/g) ?? [])
+  const weak = engineersList(material, upper, lower).flatMap(
+    (text) => text.match(/[^,:]*\(\d+% beside an upper opening\)/g) ?? [],
+  )
   expect(weak.map((member) => member.trim().replace(' beside an upper opening', ''))).toEqual(tooWeak)
+})
+
+// 1.5 m of tiles press 10 kN on each side of the wide window. In the middle of the 450 mm between two studs, with 3 kN
+// from the wall and 2.6 kN from a joist beside it, that bends the plates by 1.1 kNm, and they hold 0.66.
+test('between two studs, they bend the top plates too far', () => {
+  const bent = expect.stringMatching(/No check sizes top plates, .*: G\.N \(168%\), /)
+  expect(engineersList('timber', [[1200, 3000]], [])).toContainEqual(bent)
 })

@@ -1,5 +1,4 @@
-import { topPlateUse } from '@/domain/frame/design/gaps/bent-plates'
-import { BY_FAR, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import { framedLintel, lintelUse } from '@/domain/frame/design/gaps/framed-lintels'
 import { momentOver } from '@/domain/frame/design/gaps/lintels-under-trusses'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
@@ -11,7 +10,6 @@ import {
 } from '@/domain/frame/design/roof-loads/down-the-storeys'
 import { headersOnPanels } from '@/domain/frame/design/roof-loads/joist-ends'
 import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
-import { fullStuds } from '@/domain/frame/design/roof-loads/panel-studs'
 import { studDuty } from '@/domain/frame/design/sizing/studs'
 import { studResult } from '@/domain/frame/members/stud-check'
 import { frameKey } from '@/domain/frame/records/frame-key'
@@ -49,18 +47,6 @@ function lintelUseUnder(
   return lintelUse(pass, panel, lintel, opening.w, load)
 }
 
-/** How much of the top plates is used between the two studs beside a place. */
-function plateUse({ spec }: DesignPass, { panel, loads }: LoadedPanel, place: number): number {
-  // Of steel plates the design states it.
-  if (spec.material === 'steel') return 0
-  const studs = fullStuds(panel)
-  const [before, after] = [studs.findLast(({ x }) => x <= place), studs.find(({ x }) => x > place)]
-  const isOnStud = studs.some(({ x, w }) => Math.abs(x - place) <= w / 2)
-  if (!before || !after || isOnStud) return 0
-  const between = pointsOf(loads, 1.2, 1.5).filter(({ x }) => x > before.x && x < after.x)
-  return topPlateUse(panel, between, spec.sections)
-}
-
 /** Studs this near to each other carry together, and those this near to an opening are its jambs. */
 const PACK = 120
 
@@ -87,7 +73,7 @@ function studUse(
 }
 
 interface JambUse extends MemberUse {
-  of: 'lintels' | 'studs' | 'plates'
+  of: 'lintels' | 'studs'
 }
 
 /** Whatever presses on a place of a panel that is no jamb is a joist. */
@@ -101,33 +87,26 @@ function usesUnder(pass: DesignPass, on: LoadedPanel, places: readonly PressedPl
   const { panel } = on
   const legs = loadsOnLegs(panel, on.loads)
   const openings = panel.params.openings ?? []
-  // Jambs over jambs are as they should be.
-  const onStuds = places.filter(({ x: at }) => !openings.some(({ x, w }) => at > x - PACK && at < x + w + PACK))
   /** Several places may press on one stud: the nearest is named for it. */
   const isNearest = (place: number, stud: StandingLoad) =>
-    onStuds.every(({ x }) => Math.abs(x - stud.x) >= Math.abs(place - stud.x))
-  return places.flatMap((pressed): JambUse[] => {
-    const { x: place, isJamb } = pressed
+    places.every(({ x }) => Math.abs(x - stud.x) >= Math.abs(place - stud.x))
+  return places.flatMap(({ x: place, isJamb }): JambUse[] => {
     const why = isJamb ? 'beside an upper opening' : 'beside a stair'
     const index = openings.findIndex(({ x, w }) => place > x && place < x + w)
     const opening = openings[index]
-    if (opening) {
-      const name = `${panel.label} opening ${index + 1}`
-      const check = pass.checks.find(({ id }) => id === `lintel:${panel.label}:${index + 1}`)
-      const lintel = check?.status === 'pass' ? framedLintel(panel, index, pass.spec.sections) : null
-      return lintel ? [{ of: 'lintels', name, use: lintelUseUnder(pass, on, opening, lintel), why }] : []
-    }
-    if (!onStuds.includes(pressed)) return []
+    const check = pass.checks.find(({ id }) => id === `lintel:${panel.label}:${index + 1}`)
+    const lintel = check?.status === 'pass' ? framedLintel(panel, index, pass.spec.sections) : null
     const studs = [legs.findLast(({ x }) => x <= place), legs.find(({ x }) => x > place)]
-    const name = `${panel.label} at ${Math.round(place)}`
-    const ofStuds = studs.flatMap((stud): JambUse[] =>
-      stud && isNearest(place, stud) ? [{ of: 'studs', name, use: studUse(pass, on, legs, stud), why }] : [],
-    )
-    // Plates that joists bend are named as such.
-    if (!isJamb) return ofStuds
-    // The plate under the jambs and the blocking in the floor spread their load a little.
-    const ofPlate: JambUse = { of: 'plates', name: `top plate of ${name}`, use: plateUse(pass, on, place), why }
-    return [ofPlate, ...ofStuds].filter(({ use }) => use > BY_FAR)
+    return [
+      ...(opening && lintel
+        ? [{ of: 'lintels' as const, name: `${panel.label} opening ${index + 1}`, use: lintelUseUnder(pass, on, opening, lintel), why }] // biome-ignore format: a row
+        : []),
+      ...studs.flatMap((stud): JambUse[] =>
+        stud && isNearest(place, stud)
+          ? [{ of: 'studs', name: `${panel.label} at ${Math.round(stud.x)}`, use: studUse(pass, on, legs, stud), why }]
+          : [],
+      ),
+    ]
   })
 }
 

@@ -2,7 +2,6 @@ import { beamsInWind } from '@/domain/frame/design/gaps/beams-in-wind'
 import { bentPlates } from '@/domain/frame/design/gaps/bent-plates'
 import { type BracingPushes, bracingPushes } from '@/domain/frame/design/gaps/bracing-pushes'
 import { because, type DesignGap, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
-import { weakUnderGirders } from '@/domain/frame/design/gaps/girder-heels'
 import { liftedPlates } from '@/domain/frame/design/gaps/held-down'
 import { lintelsUnderPoints } from '@/domain/frame/design/gaps/lintels-under-points'
 import { lintelsUnderRooms } from '@/domain/frame/design/gaps/lintels-under-rooms'
@@ -11,7 +10,9 @@ import { weakOwnTrusses } from '@/domain/frame/design/gaps/own-trusses'
 import { pressedLintels } from '@/domain/frame/design/gaps/pressed-lintels'
 import { pressedStuds } from '@/domain/frame/design/gaps/pressed-studs'
 import { weakTrimmers } from '@/domain/frame/design/gaps/stair-trimmers'
+import { weakUnderBeams, weakUnderGirders } from '@/domain/frame/design/gaps/studs-under-points'
 import { weakUnderJambs } from '@/domain/frame/design/gaps/under-jambs'
+import { weakPosts } from '@/domain/frame/design/gaps/under-upper-walls'
 import { weakJambs } from '@/domain/frame/design/gaps/weak-jambs'
 import { failedLintels, overloadedLintels, overloadedStuds } from '@/domain/frame/design/gaps/whole-loads'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
@@ -31,15 +32,15 @@ const SIZED: ReadonlySet<FrameCheck['application']> = new Set([
   'ceiling-joist',
 ])
 
-/** "Studs — G.N (external, …)" and "Upper floor joists — longest clear span …" without their figures. */
+/** "Studs — G.N (external, …)" and "Upper floor joists — longest clear span …" without their figures and places. */
 const nameOf = ({ application, subject }: FrameCheck): string =>
   application === 'stud' || application === 'lintel'
     ? subject.replace(' — ', ' ').replace(/ \(.*$/, '')
-    : subject.replace(/ — .*$/, '')
+    : subject.replace(/ (?:—|under wall) .*$/, '')
 
-/** Beams under upper walls have a warning of their own, and of the lintels only those by a table fail as they are. */
-const isPlain = ({ id, application, basis }: FrameCheck): boolean =>
-  application === 'lintel' ? basis === 'table' : SIZED.has(application) && !id.startsWith('transfer:')
+/** Of the lintels only those by a table fail as they are. */
+const isPlain = ({ application, basis }: FrameCheck): boolean =>
+  application === 'lintel' ? basis === 'table' : SIZED.has(application)
 
 /** What fails by less than half a per cent fails all the same. */
 const BY_A_HAIR = 1.01
@@ -53,6 +54,7 @@ export const failedMembers = (pass: DesignPass): DesignGap => ({
       .map((check) => ({ name: nameOf(check), use: Math.max(check.ratio ?? 0, BY_A_HAIR) })),
   ]),
   isForBuilder: true,
+  mayFall: true,
 })
 
 function weakLintels(pass: DesignPass, pushes: BracingPushes, pressed: readonly MemberUse[]): MemberUse[] {
@@ -68,16 +70,11 @@ function weakLintels(pass: DesignPass, pushes: BracingPushes, pressed: readonly 
   return uses.filter(({ name }) => !failed.has(name))
 }
 
-const platesOf = (place: 'top' | 'bottom', uses: readonly MemberUse[]): MemberUse[] =>
-  uses.map((use) => ({ ...use, name: `${place} plate of ${use.name}` }))
-
 /** Those that pass their own check, and look too weak for what it leaves out. */
 export function weakMembers(pass: DesignPass): DesignGap[] {
   const pushes = bracingPushes(pass)
   const pressed = groupBy(weakUnderJambs(pass), ({ of }) => of)
   const lintels = weakLintels(pass, pushes, pressed.get('lintels') ?? [])
-  // Of steel plates the design states it.
-  const bent = pass.spec.material === 'steel' ? [] : bentPlates(pass)
   return [
     {
       tooWeak: 'lintels',
@@ -100,18 +97,25 @@ export function weakMembers(pass: DesignPass): DesignGap[] {
     {
       tooWeak: 'studs',
       matter:
-        'Girder trusses stand on walls where no studs are strong enough for them — a pack of studs goes under each of these heels, and the engineer sizes it',
-      members: usedUp(weakUnderGirders(pass)),
+        'Girder trusses and beams end on walls where no studs are strong enough for them — a pack of studs goes under each end, and the engineer sizes it',
+      members: usedUp([...weakUnderGirders(pass), ...weakUnderBeams(pass)]),
+    },
+    {
+      tooWeak: 'posts',
+      matter: 'No check sizes posts, and these look too weak for what stands on them — the engineer sizes them',
+      members: usedUp(weakPosts(pass)),
     },
     {
       tooWeak: 'plates',
       matter:
-        'No check sizes plates, and these look too weak between their studs or their anchors — trusses and joists go over studs, or the engineer sizes the plates',
-      members: usedUp([
-        ...platesOf('top', bent),
-        ...platesOf('bottom', because('in the wind', liftedPlates(pass))),
-        ...(pressed.get('plates') ?? []),
-      ]),
+        'No check sizes top plates, and these look too weak between their studs — trusses, joists and the studs above go over studs, or the engineer sizes the plates',
+      members: usedUp(bentPlates(pass, pushes)),
+    },
+    {
+      tooWeak: 'plates',
+      matter:
+        'No check sizes bottom plates, and these look too weak for the wind between their anchors — the engineer adds anchors, or sizes the plates',
+      members: usedUp(liftedPlates(pass, pushes)),
     },
     {
       tooWeak: 'joists',

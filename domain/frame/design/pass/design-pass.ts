@@ -153,6 +153,8 @@ export interface DesignPass {
   anchorTo: 'slab' | 'floor-frame'
 
   warnings: string[]
+  /** The warnings that come before the others: what stops the house, what an engineer designs, what may fall. */
+  gravest: Record<'block' | 'engineer' | 'mayFall', string[]>
   assumptions: string[]
   checks: FrameCheck[]
 }

@@ -121,6 +121,7 @@ export function startPass(
     tieDown: null,
     anchorTo: 'slab',
     warnings: [],
+    gravest: { block: [], engineer: [], mayFall: [] },
     assumptions,
     checks: [],
   }

@@ -1,5 +1,5 @@
 import { connectionHardwareRows } from '@/domain/frame/connections/connection-schedule'
-import { designConnections } from '@/domain/frame/connections/design-connections'
+import { designConnections, flaggedJoints } from '@/domain/frame/connections/design-connections'
 import { stateCompliance, stateDurability } from '@/domain/frame/design/compliance/design-compliance'
 import {
   stateHipEnds,
@@ -29,7 +29,7 @@ import { counted } from '@/domain/shared/texts'
 /**
  * The last step: what can only be said of the whole frame, and the record that its callers get. Warnings, assumptions
  * and checks go to the ends of the lists that the stages filled, so the order of the steps here is the order of the
- * texts. Only the gravest warnings are put first when all are known.
+ * texts. The gravest warnings have lists of their own, and come first.
  */
 
 const hipRafters = ({ loose }: DesignPass): FrameMember[] =>
@@ -167,7 +167,8 @@ export function assembleResult(pass: DesignPass): HouseFrameDesign {
   const { rlw, flw, wallsAbove, anchorTo, loads } = pass
   design.connections = designConnections(design, { loads, rlw, flw, wallsAbove, anchorTo })
   // What single joints lack is for the engineer, who gets it by their kinds.
-  warnings.push(...design.connections.warnings.filter((warning) => !warning.startsWith('Connection')))
+  const ofJoints = flaggedJoints(design.connections.joints)
+  warnings.push(...design.connections.warnings.filter((warning) => !ofJoints.includes(warning)))
   assumptions.push(...design.connections.assumptions)
   design.hardware.push(...connectionHardwareRows(design.connections))
   addGrabRails(pass, design.hardware)

@@ -22,6 +22,7 @@ test('three bedrooms over one living room bring its outer walls one roof, which 
     roof,
   })
   expect(designGapsIn([...warnings, ...assumptions])).toEqual([
+    expect.stringMatching(/^Before you build: Beams under upper walls .*L1\.Transfer beam P \(60 mm\)/),
     expect.stringMatching(/once for each room above.*: G\.S-1 opening 1\.$/),
     expect.stringMatching(/^For the engineer: Some connections/),
   ])

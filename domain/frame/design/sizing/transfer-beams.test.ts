@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
+import { roomsUnderUpperWalls } from '@/domain/frame/design/gaps/under-upper-walls'
 import type { JoistUpsize } from '@/domain/frame/design/pass/design-pass'
 import { startPass } from '@/domain/frame/design/pass/start-pass'
 import { storeyStage } from '@/domain/frame/design/pass/storeys'
@@ -84,16 +85,12 @@ describe('an upper wall along the joists', () => {
       ['post:1:U:2', [3000, 3000], 0, 2490],
     ])
     expect(pass.postLoads.map(({ level, kN }) => [level, kN])).toEqual([[0, 1.6], [0, 1.6]]) // biome-ignore format: a row
-    expect(pass.warnings[0]).toBe(
-      'L1.Transfer beam U lands on no wall of Ground at 3000, 1000 — a post (1.60 kN) stands there on a footing; the engineer confirms it.',
-    )
   })
 
-  test('meets another on a post, of which the builder hears once', () => {
+  test('meets another on a post, of which the builder hears once, with both loads', () => {
     const pass = carry([storey(0, MIDDLE), storey(1, { U: [3000, 0, 3000, 2000], V: [3000, 2000, 3000, 4000] })])
-    const onPost = / lands on no wall of Ground at 3000, 2000 /
-    const told = [pass.warnings, pass.assumptions].map((texts) => texts.filter((text) => onPost.test(text)).length)
-    expect([pass.posts.length, ...told]).toEqual([2, 1, 1])
+    const [posts] = roomsUnderUpperWalls(pass)
+    expect([pass.posts.length, posts?.members]).toEqual([2, ['Ground at 3000, 2000 (3.2 kN)']])
   })
 
   test('on a floor bearer, hands its load to what holds that one up', () => {

@@ -72,7 +72,7 @@ function reportWall(pass: DesignPass, wall: UnsupportedWall, results: readonly R
     detail: `${open} of ${length} is not over a wall of ${lower.name}: ${texts || 'nothing could be designed under it'}. Indicative — the engineer confirms the support.`,
   })
   const done = texts || "nothing could be designed under it; a beam or engineer's detail is needed"
-  // Beams that fail have a warning of their own. The rest of it is for the engineer.
+  // Beams that fail, and posts in rooms, are among the warnings. The rest of it is for the engineer.
   const readers = texts ? pass.assumptions : pass.warnings
   readers.push(
     `${upper.name} wall ${wallId}: ${open} of its ${length} is not over a wall of ${lower.name} — ${done}. Indicative; the engineer confirms it.`,

@@ -8,11 +8,8 @@ import {
   beamSubject,
   bearerWarning,
   bearsText,
-  deepWarning,
   failsText,
-  failsWarning,
   postDetail,
-  postWarning,
   type Support,
   whereText,
 } from '@/domain/frame/design/sizing/transfer-texts'
@@ -29,7 +26,7 @@ import type { FrameCheck } from '@/domain/frame/records/frame-check'
 import { frameKey } from '@/domain/frame/records/frame-key'
 import type { FrameMember, PlanPoint } from '@/domain/frame/records/frame-records'
 import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
-import { add, dist, scale, wholePoint } from '@/domain/plans/geometry'
+import { add, scale, wholePoint } from '@/domain/plans/geometry'
 import { roundTo } from '@/domain/shared/rounding'
 
 /**
@@ -144,14 +141,13 @@ function sizeBeam(
   const passes = check.status === 'pass'
   const detail = beamDetail(lower.name, line, floor, bearsText(supports), check.detail)
   pass.checks.push({ ...check, detail: passes ? detail : `${failsText(ladder, span, section)}${detail}` })
-  if (!passes) pass.warnings.push(failsWarning(fullName, span, section, check))
   return { section, passes }
 }
 
 /** Draws the beam with its top at that of the joists. */
 function drawBeam(
   pass: DesignPass,
-  { upper, lower, wallId, line, isAcrossJoists, start }: UnsupportedWall,
+  { upper, wallId, line, isAcrossJoists, start }: UnsupportedWall,
   { suffix }: Stretch,
   { fullName, supports, points, span, floor }: TransferBeam,
   section: FrameSection,
@@ -174,10 +170,6 @@ function drawBeam(
     transfer: { level: upper.index, wallId, mode, ...(!passes && { fails: true }) },
   }
   pass.beams.push(member)
-  const joistDepth = upper.floor?.section.depth ?? 0
-  if (joistDepth > 0 && section.depth > joistDepth) {
-    pass.warnings.push(deepWarning(fullName, section, joistDepth, lower.name))
-  }
   return member
 }
 
@@ -213,7 +205,7 @@ function standPost(
   pass: DesignPass,
   { upper, lower, at, wallId }: UnsupportedWall,
   { suffix }: Stretch,
-  { name, fullName }: TransferBeam,
+  { name }: TransferBeam,
   beam: FrameMember,
   number: number,
   point: PlanPoint,
@@ -239,7 +231,6 @@ function standPost(
       transfer: { level, wallId, mode },
     })
   }
-  const isKnown = pass.postLoads.some(({ level, at: other }) => level === lower.index && dist(other, point) < 1)
   pass.postLoads.push({ id, label, level: lower.index, at: point, kN, role: 'general' })
   bringDown(pass, at - 1, point, kN, label)
   pass.checks.push({
@@ -253,7 +244,4 @@ function standPost(
     ratio: null,
     detail: postDetail(kN, lower.name, at === 0),
   })
-  // Where several beams meet, one post is enough to know of. What each brings is for the engineer.
-  const readers = isKnown ? pass.assumptions : pass.warnings
-  readers.push(postWarning(fullName, lower.name, point, kN, at === 0))
 }

@@ -6,6 +6,7 @@ import {
   plasterboardKN,
   spacingLimit,
 } from '@/domain/frame/bracing/design-bracing'
+import { withSharedAdvice } from '@/domain/frame/design/pass/brief-warnings'
 import { type DesignPass, lookup } from '@/domain/frame/design/pass/design-pass'
 import { boundsOf } from '@/domain/frame/design/pass/storeys'
 import {
@@ -160,7 +161,8 @@ export function bracingStage(pass: DesignPass): void {
   const bases = new Map<number, Record<Wind, string>>()
   for (const [storey, outline] of outlines(pass, box)) bases.set(storey.index, braceStorey(pass, storey, outline))
   const { elements, warnings } = bracing
-  pass.warnings.push(...warnings, ...acrossOpenings(pass.panels, elements), ...overEachOther(elements))
+  pass.gravest.mayFall.push(...withSharedAdvice(warnings))
+  pass.warnings.push(...acrossOpenings(pass.panels, elements), ...overEachOther(elements))
   for (const direction of bracing.directions) {
     const basis = bases.get(direction.level)?.[direction.wind] ?? 'derived'
     pass.checks.push(directionCheck(pass, direction, basis))
