@@ -37,8 +37,8 @@ describe('an upper wall across the joists', () => {
   test('stands on them, and its weight goes on to the walls under their ends, down to the lowest', () => {
     const pass = carry([storey(0, MIDDLE), storey(1, MIDDLE), storey(2, { ...MIDDLE, ...across })])
     expect(statuses(pass)).toEqual(['transfer:2/U pass', 'support:2:U pass'])
-    expect(pass.assumptions).toContain(
-      'Level 2 wall U: 5000 of its 5000 is not over a wall of Level 1 — 0–5000 along it: the MGP10 240×45 joists take it. Indicative; the engineer confirms it.',
+    expect(pass.checks[1]?.detail).toBe(
+      '5000 of 5000 is not over a wall of Level 1: 0–5000 along it: the MGP10 240×45 joists take it. Indicative — the engineer confirms the support.',
     )
     // 12 joists with 0.27 kN each, shared by the walls on both sides
     expect(pass.transfers).toEqual(

@@ -71,10 +71,9 @@ function reportWall(pass: DesignPass, wall: UnsupportedWall, results: readonly R
     ratio: null,
     detail: `${open} of ${length} is not over a wall of ${lower.name}: ${texts || 'nothing could be designed under it'}. Indicative — the engineer confirms the support.`,
   })
-  const done = texts || "nothing could be designed under it; a beam or engineer's detail is needed"
-  // Beams that fail, and posts in rooms, are among the warnings. The rest of it is for the engineer.
-  const readers = texts ? pass.assumptions : pass.warnings
-  readers.push(
-    `${upper.name} wall ${wallId}: ${open} of its ${length} is not over a wall of ${lower.name} — ${done}. Indicative; the engineer confirms it.`,
+  // The engineer reads of the others in their checks.
+  if (texts) return
+  pass.warnings.push(
+    `${upper.name} wall ${wallId}: ${open} of its ${length} is not over a wall of ${lower.name} — nothing could be designed under it; a beam or engineer's detail is needed. Indicative; the engineer confirms it.`,
   )
 }
