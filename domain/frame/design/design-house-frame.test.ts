@@ -437,19 +437,19 @@ describe('what is used up without a check is named, the worst first', () => {
       'a front without bracing',
       box(9000, 7000, { openings: doors('N', 2600, 1200, 5200) }),
       {},
-      'Bracing should be spread evenly, … N-1 or N-2 (7000 from the nearest)',
+      'Bracing should be spread evenly, … N-1 or N-2 (7000 mm away)',
     ],
     [
       'a narrow house with an open end',
       box(4000, 12_000, { openings: doors('N', 3000, 500) }),
       {},
-      'No bracing stands in these … N (12000 from the nearest)',
+      'No bracing stands in these … N (12000 mm away)',
     ],
     [
       'the upright sides of a skillion',
       box(14000, 7000),
       { site: { windClass: 'N3' }, roof: { kind: 'skillion-truss', pitchDeg: 10 } },
-      'Bracing is designed for the … Ground along y (50.3 kN on 37.4 kN)',
+      'The wind pushes gables and … Ground along y (50.3 kN on 37.4 kN)',
     ],
     [
       'plates beside a garage door in a storm',

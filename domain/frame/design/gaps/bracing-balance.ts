@@ -17,21 +17,25 @@ const SAME_LINE = 200
 const dutyOf = ({ bracingDuties }: DesignPass, { level, wind }: BracingDirection): BracingDuty | undefined =>
   bracingDuties.find((duty) => duty.level === level && duty.wind === wind)
 
-/** Storeys that are clearly pushed harder than their bracing is designed for, and than it holds. */
+/** What a storey holds, in kN. Of the linings, no more than half of the push counts. */
+const heldBy = ({ structuralKN }: BracingDirection, { push, linings }: BracingDuty): number =>
+  Math.min(totalOf(linings), push.kN / 2) + structuralKN
+
+/** Whether a storey is clearly pushed harder than its bracing is designed for, and than it holds. */
+const isUnderBraced = (direction: BracingDirection, duty: BracingDuty): boolean =>
+  duty.push.kN > direction.demandKN && duty.push.kN > CLEARLY * heldBy(direction, duty)
+
 export const underBraced = (pass: DesignPass): MemberUse[] =>
   pass.bracing.directions.flatMap((direction) => {
     const duty = dutyOf(pass, direction)
-    if (!duty || duty.push.kN <= direction.demandKN) return []
-    const { push, linings } = duty
-    // Of the linings, no more than half of the push counts.
-    const holds = Math.min(totalOf(linings), push.kN / 2) + direction.structuralKN
-    if (push.kN <= CLEARLY * holds) return []
+    if (!duty || !isUnderBraced(direction, duty)) return []
+    const holds = heldBy(direction, duty)
     const storey = pass.storeys.find(({ index }) => index === direction.level)?.name ?? direction.level
     return [
       {
         name: `${storey} along ${direction.wind}`,
-        use: holds > 0 ? push.kN / holds : Number.POSITIVE_INFINITY,
-        figures: `${fixed(push.kN, 1)} kN on ${fixed(holds, 1)} kN`,
+        use: holds > 0 ? duty.push.kN / holds : Number.POSITIVE_INFINITY,
+        figures: `${fixed(duty.push.kN, 1)} kN on ${fixed(holds, 1)} kN`,
       },
     ]
   })
@@ -98,12 +102,11 @@ export function openSides(pass: DesignPass): Record<'twisted' | 'held', string[]
       .filter(({ away, isPushBeyond }) => away > duty.widestGap / 2 || (away > 0 && isPushBeyond))
     const isHeld = open.length > 0 && !isTwisted(pass, direction, duty.push)
     // Bracing that doesn't do anyway gets more walls first, and is looked at again with these.
-    return isHeld && direction.status === 'fail' ? [] : open.map((line) => ({ ...line, isHeld }))
+    const getsMore = direction.status === 'fail' || isUnderBraced(direction, duty)
+    return isHeld && getsMore ? [] : open.map((line) => ({ ...line, isHeld }))
   })
   const farthest = found.sort((one, other) => other.away - one.away)
   const named = (held: boolean) =>
-    farthest
-      .filter(({ isHeld }) => isHeld === held)
-      .map(({ label, away }) => `${label} (${Math.round(away)} from the nearest)`)
+    farthest.filter(({ isHeld }) => isHeld === held).map(({ label, away }) => `${label} (${Math.round(away)} mm away)`)
   return { twisted: named(false), held: named(true) }
 }

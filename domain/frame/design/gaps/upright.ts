@@ -22,7 +22,7 @@ export function bracingGaps(pass: DesignPass): DesignGap[] {
     },
     {
       matter:
-        'Bracing is designed for the pressure on the largest roof, but gables and the upright sides of skillions are pushed harder, by more than it holds — bracing walls are added, or the engineer designs them',
+        'The wind pushes gables and the upright sides of skillions harder than the bracing is designed for, and than it holds — bracing walls are added, or the engineer designs them',
       members: usedUp(underBraced(pass)),
       isForBuilder: true,
       mayFall: true,
@@ -33,7 +33,8 @@ export function bracingGaps(pass: DesignPass): DesignGap[] {
       members: withoutRoof(pass),
     },
     {
-      matter: 'Bracing should be spread evenly, and these outer walls have none near them — a bracing wall goes there',
+      matter:
+        'Bracing should be spread evenly, and the nearest stands far from these outer walls — a bracing wall goes there',
       members: held,
       isForBuilder: true,
     },

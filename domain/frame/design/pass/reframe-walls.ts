@@ -1,3 +1,4 @@
+import { withSharedAdvice } from '@/domain/frame/design/pass/brief-warnings'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { storeyWarnings } from '@/domain/frame/design/pass/storeys'
 import { frameWalls } from '@/domain/frame/design/walls/frame-walls'
@@ -35,9 +36,12 @@ function framedAgain(pass: DesignPass, { index, plan, prefix, baseY, walls, ...s
 }
 
 /** Lintels that are deeper than the room over their opening: they are drawn as deep as fits. */
-function shallowLintels({ spec }: DesignPass, { label, params, parts }: FramePanel): string[] {
+function shallowLintels({ spec, checks }: DesignPass, { label, params, parts }: FramePanel): string[] {
   const breadth = sectionByKey(params.member, spec.sections)?.breadth ?? MEMBER_BREADTH
-  return (params.openings ?? []).flatMap(({ x, lintel }) => {
+  const failed = new Set(checks.filter(({ status }) => status === 'fail').map(({ id }) => id))
+  return (params.openings ?? []).flatMap(({ x, lintel }, index) => {
+    // Those that fail get another one first.
+    if (failed.has(`lintel:${label}:${index + 1}`)) return []
     const section = lintel ? sectionByKey(lintel, spec.sections) : null
     const part = parts.find(({ role, pos }) => role === 'lintel' && Math.abs(pos[0] - (x - breadth)) <= SAME_PLACE)
     if (!section || !part || part.h + 1 >= section.depth) return []
@@ -62,9 +66,9 @@ export function reframeStage(pass: DesignPass): void {
     storey.walls = framedAgain(pass, storey)
     pass.warnings.push(...storeyWarnings(pass, storey, storey.walls))
     for (const panel of storey.walls.panels) {
-      pass.warnings.push(...shallowLintels(pass, panel))
       const selfKPa = selfWeight(pass, storey.walls, panel)
       pass.panels.push(Object.assign(panel, { baseY: storey.baseY, level: storey.index, kg: 0, selfKPa }))
     }
   }
+  pass.warnings.push(...withSharedAdvice(pass.panels.flatMap((panel) => shallowLintels(pass, panel))))
 }
