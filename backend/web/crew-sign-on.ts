@@ -1,10 +1,8 @@
 import type { Sql } from '@/backend/services'
 import { tokenHash } from '@/backend/token'
 import { BadRequest } from '@/backend/web/serving/bodies'
-import { loadPerson, type Person } from '@/backend/web/serving/caller'
-import { permissionsOf } from '@/backend/web/serving/permissions'
+import { loadPerson } from '@/backend/web/serving/caller'
 import type { SignedInCall } from '@/backend/web/serving/route'
-import { can } from '@/domain/access/permissions'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { counted } from '@/domain/shared/texts'
 import { newToken } from '@/domain/shared/tokens'
@@ -41,31 +39,13 @@ const STRANGER_LIMITS: readonly Limit[] = [
  */
 const UNIT_LIMITS: readonly Limit[] = [{ minutes: A_YEAR, most: 10 }]
 
-/** Where the crew type their PINs day by day. */
-interface Device {
-  usual: readonly Limit[]
-  /** The limit after which it takes only the PINs that were right there before. */
-  forNewPins: Limit
-  /** What holds then instead of the usual. */
-  wornOut: readonly Limit[]
-}
-
-const PHONE_LIMITS: readonly Limit[] = [
-  { minutes: A_FEW_MINUTES, most: 5 },
-  { minutes: A_DAY / 2, most: 30 },
-]
 /**
- * A phone of the crew, or of a colleague without rights to the workshop. Without the limit for new PINs, whoever has one
- * would find that of a workmate within a week. Their own goes on working. Only a month counts: a joiner types theirs at
- * every label, and slips more often than this in a year.
+ * Beyond either limit, a phone or a station takes only the PINs that were right there before: whoever has it could watch
+ * them being typed. Without the limits, one who has a PIN would find that of a workmate within a week. The more people sign
+ * on, the more of them slip: where 40 do, some hundred times a month.
  */
-const OWN_PHONE: Device = { usual: PHONE_LIMITS, forNewPins: { minutes: A_MONTH, most: 100 }, wornOut: PHONE_LIMITS }
-/** Everybody signs on here, and somebody always slips: no number of wrong PINs closes it for more than a few minutes. */
-const STATION: Device = {
-  usual: [{ minutes: A_FEW_MINUTES, most: 5 }],
-  forNewPins: { minutes: A_DAY / 2, most: 30 },
-  wornOut: [{ minutes: A_FEW_MINUTES, most: 1 }],
-}
+const HALF_A_DAY: Limit = { minutes: A_DAY / 2, most: 30 }
+const monthFor = (people: number): Limit => ({ minutes: A_MONTH, most: Math.max(100, 30 * people) })
 
 export interface PinFault {
   word: 'unknown_pin' | 'unfamiliar_pin' | 'too_many_attempts' | 'inactive_crew' | 'shared_pin'
@@ -131,7 +111,7 @@ async function phoneOf(
   sql: Sql,
   orgId: string,
   userId: string,
-  member: Person | null,
+  isMember: boolean,
   at: PinPlace | null,
   now: Date,
 ): Promise<Phone> {
@@ -139,21 +119,21 @@ async function phoneOf(
     `select known.crew_member_id || known.before as crew from platform.crew_accounts known
      join crew_members last on last.id = known.crew_member_id and (last.is_active or known.is_member)
      where known.organisation_id = $1 and known.user_id = $2 and known.is_member = $3`,
-    [orgId, userId, member !== null],
+    [orgId, userId, isMember],
   )
   const crew = rows[0]?.crew ?? []
-  if (!member && crew.length === 0) {
+  if (!isMember && crew.length === 0) {
     const firm = { place: `firm ${orgId}`, limits: STRANGER_LIMITS }
     const unit = at && { place: `label of ${at.unit_id ?? at.token}`, limits: UNIT_LIMITS }
     return { counters: unit ? [firm, unit] : [firm], only: null }
   }
-  const place = member ? userId : `crew ${crew[0]}`
-  const isStation = member !== null && can(permissionsOf({ person: member }), 'workshop.view')
-  const { usual, forNewPins, wornOut } = isStation ? STATION : OWN_PHONE
-  const isWornOut = (await minutesToWait(sql, [{ place, limits: [forNewPins] }], now)) > 0
-  return isWornOut
-    ? { counters: [{ place, limits: wornOut }], only: crew }
-    : { counters: [{ place, limits: usual }], only: null }
+  const place = isMember ? `account ${userId}` : `crew ${crew[0]}`
+  const isBeyond = async (limit: Limit) => (await minutesToWait(sql, [{ place, limits: [limit] }], now)) > 0
+  const isGuessing = await isBeyond(HALF_A_DAY)
+  return {
+    counters: [{ place, limits: [{ minutes: A_FEW_MINUTES, most: isGuessing ? 1 : 5 }] }],
+    only: isGuessing || (await isBeyond(monthFor(new Set(crew).size))) ? crew : null,
+  }
 }
 
 /** Finds the crew member whose PIN it is. */
@@ -163,13 +143,12 @@ export async function crewByPin(
   pin: string,
   at: PinPlace | null = null,
 ): Promise<CrewMember | PinFault> {
-  const person = await loadPerson(backend, session.userId)
-  const member = person?.orgId === orgId ? person : null
+  const isMember = (await loadPerson(backend, session.userId))?.orgId === orgId
   const now = backend.now()
   return backend.asService(async (sql) => {
     // One after the other, so that nobody gets more tries by asking many times at once.
     await sql.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [orgId])
-    const { counters, only } = await phoneOf(sql, orgId, session.userId, member, at, now)
+    const { counters, only } = await phoneOf(sql, orgId, session.userId, isMember, at, now)
     const wait = await minutesToWait(sql, counters, now)
     if (wait > 0) return fault('too_many_attempts', wait)
     const { rows } = await sql.query<CrewMember & { is_active: boolean }>(
@@ -190,8 +169,9 @@ export async function crewByPin(
       `insert into platform.crew_accounts (organisation_id, user_id, crew_member_id, is_member) values ($1, $2, $3, $4)
        on conflict (organisation_id, user_id) do update
        set crew_member_id = excluded.crew_member_id, is_member = excluded.is_member,
-         before = array(select distinct unnest(crew_accounts.before || crew_accounts.crew_member_id))`,
-      [orgId, session.userId, found.id, member !== null],
+         before = case when crew_accounts.is_member = excluded.is_member
+           then array(select distinct unnest(crew_accounts.before || crew_accounts.crew_member_id)) else '{}' end`,
+      [orgId, session.userId, found.id, isMember],
     )
     return { id: found.id, name: found.name }
   })

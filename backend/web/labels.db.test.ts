@@ -134,9 +134,14 @@ test('strangers share their tries at the PINs of a firm, fewest at one unit, and
   await expect(cut(UNIT, '7702')).rejects.toMatchObject({ code: 'unfamiliar_pin' })
   await cut(UNIT, '1623')
   await cut(UNIT, '4815')
+  // Whatever was typed there this morning.
+  await query("update platform.wrong_pins set at = '2026-03-09T23:00:00Z'")
+  await cut(UNIT, '4815')
   // Nor does a colleague who has no rights to the workshop.
   signIn('crew')
-  await query('update platform.wrong_pins set typed_at_place = $1', [firm.people.crew])
+  await query("update platform.wrong_pins set typed_at_place = 'account ' || $1, at = '2026-03-08T00:00:00Z'", [
+    firm.people.crew,
+  ])
   await expect(cut(UNIT, '7702')).rejects.toMatchObject({ code: 'unfamiliar_pin' })
   await cut(UNIT, '1623')
 })

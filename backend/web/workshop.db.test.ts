@@ -61,8 +61,13 @@ test('wrong PINs close a station for a few minutes at most, and keep only new cr
   await addCrew('Otis Lang', '5520')
   await workshopApi.signOn('4815')
   await workshopApi.signOn('1623')
-  const slips = "insert into platform.wrong_pins select $1, '2026-03-09T23:00:00Z' from generate_series(1, 30)"
-  await query(slips, [firm.people.owner])
+  const slip = (times: number, at: string) =>
+    query("insert into platform.wrong_pins select 'account ' || $1, $3 from generate_series(1, $2::int)", [
+      firm.people.owner,
+      times,
+      at,
+    ])
+  await slip(30, '2026-03-09T23:00:00Z')
   await workshopApi.signOn('4815')
   await workshopApi.signOn('1623')
   await expect(workshopApi.signOn('5520')).rejects.toMatchObject({ code: 'unfamiliar_pin' })
@@ -72,6 +77,15 @@ test('wrong PINs close a station for a few minutes at most, and keep only new cr
   await workshopApi.signOn('4815')
   await query("update platform.wrong_pins set at = at - interval '12 hours'")
   await workshopApi.signOn('5520')
+
+  // Nor can anybody guess for ever, but the more people sign on here, the more of them slip.
+  await slip(100, '2026-03-01T00:00:00Z')
+  await addCrew('Bridie Moss', '7702')
+  await expect(workshopApi.signOn('7702')).rejects.toMatchObject({ code: 'unfamiliar_pin' })
+  await query(
+    'update platform.crew_accounts set before = before || array(select gen_random_uuid() from generate_series(1, 7))',
+  )
+  await workshopApi.signOn('7702')
 })
 
 test('a shift is clocked at a workshop, and shared out over the jobs when it ends', async () => {
