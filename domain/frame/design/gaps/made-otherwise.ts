@@ -48,7 +48,8 @@ function joinedBeams({ spec, beams, posts }: DesignPass): string[] {
       return !posts.some((post) => post.level === level && distToSeg(join, post.a, post.b) <= UNDER_POINT)
     })
   }
-  return beams.filter(isJoinedInTheAir).map(({ label }) => label)
+  // Those that fail get another section first.
+  return beams.filter((beam) => !beam.transfer?.fails && isJoinedInTheAir(beam)).map(({ label }) => label)
 }
 
 /** Under a bearer, only the stumps of the lowest floor have the length that they are given. */
