@@ -225,6 +225,7 @@ describe('web and api', () => {
     ['{"status":503,"ok":false}', /on our side/],
     ['Loading module http://web.test/screens.js failed.\n(error: http://web.test/screens.js)', /^Network error/],
   ])('what was written for developers becomes a sentence: %s', (message, sentence) => {
+    vi.spyOn(console, 'warn').mockImplementation(() => undefined)
     expect(errorMessage(new ApiError(message, 500))).toMatch(sentence)
     expect(errorMessage({ message })).toMatch(sentence)
   })
@@ -233,8 +234,10 @@ describe('web and api', () => {
     [new DOMException("Failed to execute 'setItem' on 'Storage': … exceeded the quota."), /^There is no room left/],
     [new DOMException('The operation is insecure.', 'SecurityError'), /^This phone couldn't do that/],
     [Object.assign(new Error("Call to function 'X.launch' has been rejected."), { code: 'ERR_X' }), /^This phone/],
-  ])('so does what a browser or a phone says of itself: %s', (failure, sentence) => {
+  ])('so does what a browser or a phone says of itself, and developers still find it: %s', (failure, sentence) => {
+    const warn = vi.spyOn(console, 'warn').mockImplementation(() => undefined)
     expect(errorMessage(failure)).toMatch(sentence)
+    expect(warn).toHaveBeenCalledWith(failure)
   })
 
   test.each([

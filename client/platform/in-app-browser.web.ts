@@ -4,6 +4,7 @@
  */
 import type { BrowserLook } from '@/client/platform/in-app-browser'
 import { isSafeToOpen } from '@/client/platform/link-opener.web'
+import { fieldOf } from '@/client/requests/api-error'
 
 const notOpened = () => new Error('The browser didn’t open the page.')
 
@@ -71,7 +72,8 @@ export async function openSignInPage(address: Promise<string>, returnAddress: st
     return result.type === 'success' ? result.url : null
   } catch (failure) {
     early?.close()
-    throw early ? failure : new Error(BLOCKED, { cause: failure })
+    const isBlocked = fieldOf(failure, 'code') === 'ERR_WEB_BROWSER_BLOCKED'
+    throw isBlocked ? new Error(BLOCKED, { cause: failure }) : failure
   }
 }
 

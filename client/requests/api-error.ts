@@ -124,8 +124,13 @@ export function reasonOf(failure: unknown): string {
   // A failed database call gives a plain record, and puts the name of the error before its message.
   const message = fieldOf(failure, 'message')
   if (typeof message !== 'string') return plainSentence(String(failure))
-  const sentence = [TOO_SLOW, NO_CONNECTION].find((one) => message.endsWith(one)) ?? plainSentence(message)
-  return sentence === message && isOfDevice(failure) ? DEVICE_FAILED : sentence
+  const ending = [TOO_SLOW, NO_CONNECTION].find((one) => message.endsWith(one))
+  if (ending) return ending
+  const plain = plainSentence(message)
+  const sentence = plain === message && isOfDevice(failure) ? DEVICE_FAILED : plain
+  // What it says itself is for whoever looks for its cause.
+  if (sentence !== message) console.warn(failure)
+  return sentence
 }
 
 /** The sentence in the body of a refusal of the API service. */
