@@ -81,10 +81,7 @@ export function useCaptureJob({ projectId, name }: OpenedFor, isBegun: () => boo
       } catch (reason) {
         const sentence = errorMessage(reason)
         if (NO_SIGNAL.has(sentence) && known.read().length > 0) show(known.read(), await reading)
-        else if (!hasShown) {
-          setJobs([])
-          setNoJobs(sentence)
-        }
+        else if (!hasShown) setNoJobs(sentence)
         // The photo may be taken already, and is lost without a job.
         if (isShown()) timer = setTimeout(load, JOBS_AGAIN_MS)
       }

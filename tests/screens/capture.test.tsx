@@ -285,6 +285,18 @@ test('whoever has not said which job is told so beside the button that waits for
   expect(screen.queryByText('Choose the job.')).toBeNull()
 })
 
+test('jobs that could not be read are not none', async () => {
+  const send = globalThis.fetch
+  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) =>
+    String(input).includes('/projects')
+      ? Response.json({ message: 'The jobs are away.' }, { status: 500 })
+      : send(input, init),
+  )
+  await openApp('/capture', { as: 'owner' })
+  await screen.findByText('The jobs are away.')
+  expect(screen.queryByText(/^No live jobs/)).toBeNull()
+})
+
 test('without signal the kinds of the last time are offered; what nobody offers becomes progress', async () => {
   const job = await addJob('Pier')
   await keyValueStore.setItem('tarnel.capture.entryKinds', JSON.stringify([{ kind: 'receipt', can_file: false }]))
