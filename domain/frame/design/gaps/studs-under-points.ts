@@ -7,7 +7,7 @@ import { isOverOpenings } from '@/domain/frame/design/roof-loads/down-the-storey
 import { fullStuds, studHolds } from '@/domain/frame/design/roof-loads/panel-studs'
 import { girderPress, heelsOnWalls } from '@/domain/frame/design/roof-loads/truss-heels'
 import { UNDER_POINT } from '@/domain/frame/design/sizing/point-loads'
-import { DEFAULT_LIMITS } from '@/domain/frame/records/design-loads'
+import { DEFAULT_LIMITS, HALF_LIVE_FACTOR } from '@/domain/frame/records/design-loads'
 import type { FramePanel, PlanPoint } from '@/domain/frame/records/frame-records'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
 import { dot, sub } from '@/domain/plans/geometry'
@@ -16,8 +16,8 @@ import { sum } from '@/domain/shared/numbers'
 import { fixed } from '@/domain/shared/rounding'
 
 /**
- * A girder truss carries others, and brings their load to two points, and so do the beams under upper walls. Studs stand
- * at their usual spacing all the same: such a point may meet one of them, or the top plate between two.
+ * A girder truss carries others, and brings their load to two points, and so do beams and
+ * posts. Studs stand at their usual spacing all the same: such a point may meet one of them, or the top plate between two.
  */
 
 /** How much a load uses of what is under it: of the studs that it stands on, else of the top plate. `P` in N. */
@@ -61,9 +61,6 @@ export function weakUnderGirders(pass: DesignPass): MemberUse[] {
   })
 }
 
-/** Beams and posts bring about as much permanent load as live load. */
-const FACTOR = (1.2 + 1.5) / 2
-
 export function weakUnderBeams(pass: DesignPass): MemberUse[] {
   const { transfers, beams, posts } = pass
   // Walls that stand on joists bring their load down all along them.
@@ -71,11 +68,9 @@ export function weakUnderBeams(pass: DesignPass): MemberUse[] {
     [...beams, ...posts].some(({ a, b }) => distToSeg(at, a, b) <= UNDER_POINT),
   )
   // Several beams may end on one place.
-  return [...groupBy(onPoints, ({ key, at }) => `${key} ${at}`).values()].flatMap((together) =>
-    together
-      .slice(0, 1)
-      .flatMap(({ key, at }) =>
-        wallUnder(pass, Number.parseInt(key, 10), at, FACTOR * 1000 * sum(together.map(({ kN }) => kN))),
-      ),
-  )
+  return [...groupBy(onPoints, ({ key, at }) => `${key} ${at}`).values()].flatMap((together) => {
+    const [first] = together
+    const P = HALF_LIVE_FACTOR * 1000 * sum(together.map(({ kN }) => kN))
+    return first ? wallUnder(pass, Number.parseInt(first.key, 10), first.at, P) : []
+  })
 }

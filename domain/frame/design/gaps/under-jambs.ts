@@ -97,16 +97,13 @@ function usesUnder(pass: DesignPass, on: LoadedPanel, places: readonly PressedPl
     const check = pass.checks.find(({ id }) => id === `lintel:${panel.label}:${index + 1}`)
     const lintel = check?.status === 'pass' ? framedLintel(panel, index, pass.spec.sections) : null
     const studs = [legs.findLast(({ x }) => x <= place), legs.find(({ x }) => x > place)]
-    return [
-      ...(opening && lintel
-        ? [{ of: 'lintels' as const, name: `${panel.label} opening ${index + 1}`, use: lintelUseUnder(pass, on, opening, lintel), why }] // biome-ignore format: a row
-        : []),
-      ...studs.flatMap((stud): JambUse[] =>
-        stud && isNearest(place, stud)
-          ? [{ of: 'studs', name: `${panel.label} at ${Math.round(stud.x)}`, use: studUse(pass, on, legs, stud), why }]
-          : [],
-      ),
-    ]
+    const ofStuds = studs.flatMap((stud): JambUse[] => {
+      if (!stud || !isNearest(place, stud)) return []
+      return [{ of: 'studs', name: `${panel.label} at ${Math.round(stud.x)}`, use: studUse(pass, on, legs, stud), why }]
+    })
+    if (!opening || !lintel) return ofStuds
+    const use = lintelUseUnder(pass, on, opening, lintel)
+    return [{ of: 'lintels', name: `${panel.label} opening ${index + 1}`, use, why }, ...ofStuds]
   })
 }
 

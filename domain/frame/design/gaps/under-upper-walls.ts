@@ -1,6 +1,7 @@
 import type { DesignGap, MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { caps } from '@/domain/frame/members/member-capacity'
+import { HALF_LIVE_FACTOR } from '@/domain/frame/records/design-loads'
 import type { FrameMember } from '@/domain/frame/records/frame-records'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
 import { dist } from '@/domain/plans/geometry'
@@ -19,23 +20,22 @@ interface PostPlace {
 
 /** The places of posts on each storey, with all that stands on them. */
 function postPlaces({ storeys, posts, postLoads }: DesignPass): PostPlace[] {
-  return [...groupBy(postLoads, ({ level, at }) => `${level} ${at}`).values()].flatMap((together) =>
-    together.slice(0, 1).map(({ level, at }) => {
-      const storey = storeys.find(({ index }) => index === level)
-      // Posts under upper walls are counted to the storey of these walls.
-      const isHere = ({ a, y, transfer, level: its }: FrameMember) =>
-        dist(a, at) < 1 && (transfer ? y === storey?.baseY : its === level)
-      return {
-        name: `${storey?.name} at ${at.join(', ')}`,
+  return [...groupBy(postLoads, ({ level, at }) => `${level} ${at}`).values()].flatMap((together) => {
+    const [first] = together
+    const storey = storeys.find(({ index }) => index === first?.level)
+    if (!first || !storey) return []
+    // Posts under upper walls are counted to the storey of these walls.
+    const isHere = ({ a, y, transfer, level }: FrameMember) =>
+      dist(a, first.at) < 1 && (transfer ? y === storey.baseY : level === storey.index)
+    return [
+      {
+        name: `${storey.name} at ${first.at.join(', ')}`,
         kN: sum(together.map(({ kN }) => kN)),
         posts: posts.filter(isHere),
-      }
-    }),
-  )
+      },
+    ]
+  })
 }
-
-/** Half of what stands on a post is permanent, about. */
-const FACTOR = (1.2 + 1.5) / 2
 
 /** Posts are listed with their loads, and no check sizes them. One has to do where several meet. */
 export const weakPosts = (pass: DesignPass): MemberUse[] =>
@@ -43,7 +43,7 @@ export const weakPosts = (pass: DesignPass): MemberUse[] =>
     const section = sectionByKey(post?.section, pass.spec.sections)
     if (!post || !section) return []
     const { Ncx, Ncy } = caps(section, pass.limits.k1Imposed, post.length, post.length)
-    return [{ name, use: (FACTOR * 1000 * kN) / Math.min(Ncx, Ncy) }]
+    return [{ name, use: (HALF_LIVE_FACTOR * 1000 * kN) / Math.min(Ncx, Ncy) }]
   })
 
 /** Those that fail get another section first. */
