@@ -137,6 +137,7 @@ test('a token that holds for hours more by a clock that was slow, or was put bac
 })
 
 test('a read gets over a lost moment of signal; without any it fails after a second, in plain words', async () => {
+  await endSession()
   vi.stubGlobal(
     'fetch',
     vi.fn().mockRejectedValueOnce(new TypeError('Failed to fetch')).mockResolvedValue(Response.json([])),
@@ -155,4 +156,20 @@ test('a read gets over a lost moment of signal; without any it fails after a sec
   list().then(failed)
   await vi.advanceTimersByTimeAsync(1_100)
   expect(failed).toHaveBeenCalledWith(NO_CONNECTION)
+})
+
+test('what the database client asks again after a while is not for somebody who has gone', async () => {
+  vi.stubGlobal('fetch', async (address: string) =>
+    address.includes('/token')
+      ? Response.json({ access_token: 'a.b.c', refresh_token: 'r', expires_in: 3600, user: { id: 'max' } })
+      : Response.json({}, { status: 503, headers: { 'Retry-After': '30' } }),
+  )
+  const heard = vi.fn()
+  supabase.from('profiles').select('role').then(heard)
+  await vi.advanceTimersByTimeAsync(1_000)
+  await endSession()
+  await supabase.auth.signInWithPassword({ email: 'max@firm.test', password: 'x' })
+  vi.stubGlobal('fetch', async () => Response.json([]))
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(heard).not.toHaveBeenCalled()
 })

@@ -2,7 +2,7 @@ import '@/client/platform/crypto'
 import { AuthRetryableFetchError, createClient, isAuthRetryableFetchError, type Session } from '@supabase/supabase-js'
 import { onFrontChange } from '@/client/platform/app-state'
 import { errorMessage, NO_CONNECTION, throwPlain } from '@/client/requests/api-error'
-import { forAsker, noteSignedIn, noteSignedOut } from '@/client/requests/asker'
+import { departuresSoFar, forAsker, noteSignedIn, noteSignedOut, onGone } from '@/client/requests/asker'
 import { SUPABASE_ANON_KEY, SUPABASE_URL } from '@/client/requests/build-settings'
 import { createListeners } from '@/client/requests/listeners'
 import { secureSessionStorage, sessionKeptBy } from '@/client/requests/session-storage'
@@ -64,6 +64,22 @@ async function send(input: RequestInfo | URL, init?: RequestInit): Promise<Respo
   }
 }
 
+/** A header that goes no further than this file. */
+const FIRST_ASKED = 'x-first-asked'
+
+/**
+ * Where the service of the database is busy, the client asks again by itself, half a minute later: each question says when
+ * it was asked first.
+ */
+const sendForAsker: typeof send = (input, init) => {
+  // The service of the sessions must be heard out: the next person signs in by it.
+  if (addressOf(input).includes('/auth/v1/')) return send(input, init)
+  const headers = new Headers(init?.headers)
+  const firstAsked = headers.get(FIRST_ASKED)
+  headers.delete(FIRST_ASKED)
+  return forAsker(() => send(input, { ...init, headers }), firstAsked === null ? undefined : Number(firstAsked))
+}
+
 /** No client can be made without an address. A build that has none says so and asks nobody (`routes/_layout.tsx`). */
 const ADDRESS = SUPABASE_URL || 'http://not.set'
 
@@ -75,17 +91,18 @@ export const supabase = createClient<Schema>(ADDRESS, SUPABASE_ANON_KEY, {
     autoRefreshToken: true,
     detectSessionInUrl: false,
   },
-  global: {
-    // The service of the sessions must be heard out: the next person signs in by it.
-    fetch: (input, init) =>
-      addressOf(input).includes('/auth/v1/') ? send(input, init) : forAsker(() => send(input, init)),
-  },
+  global: { fetch: sendForAsker },
 })
 // Before anybody else hears of it.
 supabase.auth.onAuthStateChange((event, session) => {
   if (session) noteSignedIn(session.user.id)
   else if (event === 'SIGNED_OUT') noteSignedOut()
 })
+
+// biome-ignore lint/complexity/useLiteralKeys: it is protected, and the questions to the database take their headers from it
+const noteTime = () => supabase['rest'].headers.set(FIRST_ASKED, String(departuresSoFar()))
+noteTime()
+onGone(noteTime)
 
 // A phone stops the timers of an app in the background, so refreshing pauses there and catches up on return.
 onFrontChange((inFront) => {
