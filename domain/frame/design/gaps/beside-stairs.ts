@@ -1,4 +1,4 @@
-import { type DesignGap, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
+import { type DesignGap, lookTooWeak, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { standsOn } from '@/domain/frame/design/sizing/stacked-loads'
 import { caps, sectionFor } from '@/domain/frame/members/member-capacity'
@@ -64,9 +64,9 @@ function platesBesideStairs({ storeys, panels, wind, spec }: DesignPass): Member
   })
 }
 
-export const wallsBesideStairs = (pass: DesignPass): DesignGap => ({
-  tooWeak: 'plates',
-  matter:
+export const wallsBesideStairs = (pass: DesignPass): DesignGap =>
+  lookTooWeak(
+    'plates',
     'No floor holds outer walls beside a stair or a void, and here their plates look too weak for the wind — the engineer sizes them, or a beam goes along the wall',
-  members: usedUp(platesBesideStairs(pass)),
-})
+    platesBesideStairs(pass),
+  )

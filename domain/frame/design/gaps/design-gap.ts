@@ -11,7 +11,7 @@ export interface DesignGap {
   isForBuilder?: true
   /** It comes before other warnings. */
   mayFall?: true
-  /** What the members are, if they look too weak: "lintels". */
+  /** What the members are, if some of them are clearly too weak: "lintels". The builder hears of it. */
   tooWeak?: string
 }
 
@@ -63,3 +63,10 @@ export function usedUp(uses: readonly MemberUse[]): string[] {
     .sort((one, other) => (one.percents === other.percents ? 0 : other.percents - one.percents))
     .map(({ name, percents, figures, why }) => `${name} (${figures ?? `${percents}%`}${why ? ` ${why}` : ''})`)
 }
+
+/** Members that look too weak, for the engineer. `what` they are, in a word. */
+export const lookTooWeak = (what: string, matter: string, uses: readonly MemberUse[]): DesignGap => ({
+  matter,
+  members: usedUp(uses),
+  ...(uses.some(({ use }) => use > CLEARLY) && { tooWeak: what }),
+})

@@ -1,7 +1,7 @@
 import { beamsInWind } from '@/domain/frame/design/gaps/beams-in-wind'
 import { bentPlates } from '@/domain/frame/design/gaps/bent-plates'
 import { type BracingPushes, bracingPushes } from '@/domain/frame/design/gaps/bracing-pushes'
-import { because, type DesignGap, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
+import { because, type DesignGap, lookTooWeak, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
 import { liftedPlates } from '@/domain/frame/design/gaps/held-down'
 import { lintelsUnderPoints } from '@/domain/frame/design/gaps/lintels-under-points'
 import { lintelsUnderRooms } from '@/domain/frame/design/gaps/lintels-under-rooms'
@@ -76,58 +76,51 @@ export function weakMembers(pass: DesignPass): DesignGap[] {
   const pressed = groupBy(weakUnderJambs(pass), ({ of }) => of)
   const lintels = weakLintels(pass, pushes, pressed.get('lintels') ?? [])
   return [
-    {
-      tooWeak: 'lintels',
-      matter:
-        'Lintels are checked for an even load of roof and floor, and look too weak for what else presses, lifts or pushes on them — the engineer sizes them',
-      members: usedUp(lintels),
-    },
+    lookTooWeak(
+      'lintels',
+      'Lintels are checked for an even load of roof and floor, and look too weak for what else presses, lifts or pushes on them — the engineer sizes them',
+      lintels,
+    ),
     lintelsUnderRooms(pass, lintels),
-    {
-      tooWeak: 'studs',
-      matter:
-        'Studs are checked at their usual spacing for an even load, and look too weak for what else presses on them — the engineer sizes them, or more studs go there',
-      members: usedUp([
+    lookTooWeak(
+      'studs',
+      'Studs are checked at their usual spacing for an even load, and look too weak for what else presses on them — the engineer sizes them, or more studs go there',
+      [
         ...because('beside it', weakJambs(pass)),
         ...because('under all floors', overloadedStuds(pass)),
         ...because('under bracing', pressedStuds(pass, pushes)),
         ...(pressed.get('studs') ?? []),
-      ]),
-    },
-    {
-      tooWeak: 'studs',
-      matter:
-        'Girder trusses and beams end on walls where no studs are strong enough for them — a pack of studs goes under each end, and the engineer sizes it',
-      members: usedUp([...weakUnderGirders(pass), ...weakUnderBeams(pass)]),
-    },
-    {
-      tooWeak: 'posts',
-      matter: 'No check sizes posts, and these look too weak for what stands on them — the engineer sizes them',
-      members: usedUp(weakPosts(pass)),
-    },
-    {
-      tooWeak: 'plates',
-      matter:
-        'No check sizes top plates, and these look too weak between their studs — trusses, joists and the studs above go over studs, or the engineer sizes the plates',
-      members: usedUp(bentPlates(pass, pushes)),
-    },
-    {
-      tooWeak: 'plates',
-      matter:
-        'No check sizes bottom plates, and these look too weak for the wind between their anchors — the engineer adds anchors, or sizes the plates',
-      members: usedUp(liftedPlates(pass, pushes)),
-    },
-    {
-      tooWeak: 'joists',
-      matter:
-        'Joists are checked, but not the headers and the doubled joists around stairs and voids, and these look too weak — the engineer sizes them',
-      members: usedUp(weakTrimmers(pass)),
-    },
-    {
-      tooWeak: 'trusses',
-      matter:
-        'No truss plant designs the trusses that the firm makes itself, and these look too weak for the roof on them or for the wind that lifts it — the engineer designs them',
-      members: usedUp(weakOwnTrusses(pass)),
-    },
+      ],
+    ),
+    lookTooWeak(
+      'studs',
+      'Girder trusses and beams end on walls where no studs are strong enough for them — a pack of studs goes under each end, and the engineer sizes it',
+      [...weakUnderGirders(pass), ...weakUnderBeams(pass)],
+    ),
+    lookTooWeak(
+      'posts',
+      'No check sizes posts, and these look too weak for what stands on them — the engineer sizes them',
+      weakPosts(pass),
+    ),
+    lookTooWeak(
+      'plates',
+      'No check sizes top plates, and these look too weak between their studs — trusses, joists and the studs above go over studs, or the engineer sizes the plates',
+      bentPlates(pass, pushes),
+    ),
+    lookTooWeak(
+      'plates',
+      'No check sizes bottom plates, and these look too weak for the wind between their anchors — the engineer adds anchors, or sizes the plates',
+      liftedPlates(pass, pushes),
+    ),
+    lookTooWeak(
+      'joists',
+      'Joists are checked, but not the headers and the doubled joists around stairs and voids, and these look too weak — the engineer sizes them',
+      weakTrimmers(pass),
+    ),
+    lookTooWeak(
+      'trusses',
+      'No truss plant designs the trusses that the firm makes itself, and these look too weak for the roof on them or for the wind that lifts it — the engineer designs them',
+      weakOwnTrusses(pass),
+    ),
   ]
 }
