@@ -68,7 +68,7 @@ const ask = (question: string, options: string[]) =>
 
 // Jobs ---------------------------------------------------------------------------------------------------------------
 
-/** Rows that the person may not see are not there for them, which is no answer. */
+/** Of what a person may not see they are given no rows, which must not read as none. */
 const maySee = (call: FirmCall, area: 'projects' | 'tasks' | 'programme' | 'defects') =>
   can(permissionsOf(call), `${area}.view`)
 
@@ -165,15 +165,15 @@ const whatIsDue: Rule = async (call, asked) => {
 
 const loadProgramme = async ({ own }: FirmCall, projectId: string) =>
   checked(
-    await own
-      .from('programme_tasks')
-      .select(
-        'id, name, start_date, end_date, completion_pct, status, company:companies!responsible_company_id(id, name)',
-      )
-      .eq('project_id', projectId)
-      .order('start_date')
-      .order('id')
-      .limit(500),
+    await pagedById(() =>
+      own
+        .from('programme_tasks')
+        .select(
+          'id, name, start_date, end_date, completion_pct, status, company:companies!responsible_company_id(id, name)',
+        )
+        .eq('project_id', projectId)
+        .order('start_date'),
+    ),
   ).map((task) => ({
     ...task,
     company: task.company as unknown as { id: string; name: string } | null,
@@ -255,7 +255,7 @@ async function standingOf(call: FirmCall, job: Job) {
           late.length ? `${counted(late.length, 'step')} should have ended by now` : 'Nothing in the programme is late',
         ]
       : []),
-    ...(open.length ? [`${open.join(' and ')} are open`] : []),
+    ...(open.length ? [`${open.join(' and ')} open`] : []),
   ]
   return { status, facts, next: left.slice(0, 3) }
 }
