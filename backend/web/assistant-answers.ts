@@ -329,7 +329,7 @@ const draftMessage: Rule = async (call, asked) => {
     if (!names.length) return { phases: [], text: 'There is nobody in your contacts with a number or an address.' }
     return {
       phases: ['Looking at your contacts'],
-      text: ask('Who should it go to? You can also write a full name.', names),
+      text: ask('Who should it go to?', names),
     }
   }
   const kind = !to.phone || (to.email && /\be-?mail\b/i.test(asked.text)) ? 'email' : 'sms'
