@@ -159,10 +159,10 @@ function overloaded(zone: DeckZone, { piece, start, footings }: HeldBearer): Dou
   const widthShare = (widthOnOuter(zone, line.u) ?? line.flw) / line.flw
   const isAtHouse = zone.houseSupport === 'posts' && zone.joistAxis === 'x' && start <= zone.rect.z + 1
   return footings.flatMap(({ key, status, service, capacity, at }, index) => {
-    const next = footings[index + 1]
+    // 0 past the last footing, and where two zones have one key and lie in one place
+    const span = (footings[index + 1] ?? { at }).at[across] - at[across]
     let load = service * widthShare
-    if (isAtHouse && index === 0 && next) {
-      const span = next.at[across] - at[across]
+    if (isAtHouse && index === 0 && span > 0) {
       const spans = line.continuous ? footings.length - 1 : 1
       const length = lengthOnEnd({ spans, span, past: at[across] - start, pastOther: BEARER_END })
       load *= length / (span / 2 + BEARER_END)

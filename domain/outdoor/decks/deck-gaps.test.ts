@@ -54,6 +54,15 @@ test.each<[number, string, string[]]>([
   expect(said).toEqual(footings.map((footing) => expect.stringContaining(`${footing}.`)))
 })
 
+test('two zones with one key, drawn in one place', () => {
+  const zone = { key: 'B', length: 600, direction: 'away' }
+  const zones = [
+    { ...zone, width: 1200 },
+    { ...zone, width: 600 },
+  ]
+  expect(gapsIn({ zones })).toEqual([])
+})
+
 const A: ZoneBrief = { length: 3000, width: 2400, level: 800 }
 
 test.each<[string, DeckBrief, string[]]>([

@@ -1,4 +1,4 @@
-import { boardKPa } from '@/domain/outdoor/decks/deck-brief'
+import { boardKPa, ZONE_EXTENT } from '@/domain/outdoor/decks/deck-brief'
 import {
   clipLine,
   clipToConvex,
@@ -55,7 +55,9 @@ function isOn(zone: DeckZone, foot: PlanPoint): boolean {
 /** Whether somebody on the stair, or stepping off it, would walk into the other deck. */
 function runsInto({ level, buildUp, outline }: DeckZone, stair: DeckStair): boolean {
   const { going, width, risers, rise, topY } = stair
-  return Array.from({ length: risers }, (_, index) => index).some((step) => {
+  // Further out there are no decks, however deep the stair goes
+  const steps = Math.min(risers, Math.ceil(ZONE_EXTENT / going))
+  return Array.from({ length: steps }, (_, index) => index).some((step) => {
     const height = topY - (rise * (step + 1)) / risers
     if (level <= height + 1 || level - buildUp >= height + HEADROOM) return false
     const tread = stripPolygon(pointAt(stair, 0.5, step * going), pointAt(stair, 0.5, (step + 1) * going), width)
