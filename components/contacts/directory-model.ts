@@ -35,10 +35,9 @@ export interface ListedCompany extends ContactCompany {
 
 const digitsOf = (text: string) => text.replace(/\D/g, '')
 
-/** Lists the companies by name. Of one that comes twice the later one counts. */
+/** Lists the companies by name. */
 export function listCompanies(companies: readonly ContactCompany[]): ListedCompany[] {
-  const byId = new Map(companies.map((company) => [company.id, company]))
-  return [...byId.values()]
+  return companies
     .map((company) => {
       const { name, trade, email, phone, people } = company
       const words = [name, trade, email, ...people.flatMap((person) => [person.name, person.email, person.job_title])]

@@ -78,7 +78,7 @@ export default function HomeScreen() {
 
   const { firstName, onboarding, mobile } = profile.data ?? NOT_READ_YET
   const live = useMemo(() => liveJobs(projects.data ?? []), [projects.data])
-  const pipeline = useMemo(() => leads.data && pipelineOf(leads.data), [leads.data])
+  const pipeline = useMemo(() => (leads.data ? pipelineOf(leads.data) : null), [leads.data])
   const decisions = hasDecisions(money.data) ? money.data : null
   // The decisions have a card of their own, which may still come.
   const queue = (needs.data ?? []).filter(({ key }) => key !== 'decisions' || (isRead(money) && !decisions))
@@ -203,7 +203,7 @@ export default function HomeScreen() {
             )}
 
             <SectionLabel right={<SeeAll label="all leads" href="/leads" />}>pipeline</SectionLabel>
-            {isMissing(leads) ? <NotRead /> : <PipelineCard pipeline={pipeline ?? null} onPress={() => go('/leads')} />}
+            {isMissing(leads) ? <NotRead /> : <PipelineCard pipeline={pipeline} onPress={() => go('/leads')} />}
           </>
         ) : (
           <Loading />
