@@ -88,12 +88,14 @@ test.each<[string, DeckBrief, string[]]>([
   [
     'off a steel frame',
     { zones: [A], subframe: 'steel' },
-    ['neither designed nor on any list — the engineer designs them, and they are ordered apart: 4 metal stringers.'],
+    [
+      'neither designed nor on any list — the engineer designs them, and they are ordered apart: stair S1 (4 metal stringers).',
+    ],
   ],
   [
     'off a steel frame, with a landing halfway',
     { zones: [A], subframe: 'steel', stairs: [{ kind: 'landing' }] },
-    [': 4 metal stringers, the landing halfway and the posts under it.'],
+    ['stair S1 (4 metal stringers, the landing halfway and the posts under it).'],
   ],
   [
     'off a steel frame, of one step',
@@ -108,11 +110,15 @@ test.each<[string, DeckBrief, string[]]>([
   [
     'from a storey up, with a landing halfway',
     { zones: [{ ...A, level: 2700 }], stairs: [{ kind: 'landing' }] },
-    [': the landing halfway and the posts under it.'],
+    ['stair S1 (the landing halfway and the posts under it).'],
   ],
-  ['with steps that no boards fit', { zones: [{ ...A, level: 560 }] }, [': 3 solid treads.']],
+  [
+    'with steps that no boards fit, twice',
+    { zones: [{ ...A, level: 560 }], stairs: [{}, { edge: 'left' }] },
+    ['stair S1 (3 solid treads), stair S2 (3 solid treads).'],
+  ],
 ])('a stair %s', (_, brief, gaps) => {
-  const said = gapsIn({ stairs: [{}], ...brief }).filter((text) => text.startsWith('Stair S1: '))
+  const said = gapsIn({ stairs: [{}], ...brief }).filter((text) => /^(Stair S1|Parts of stairs)/.test(text))
   expect(said).toEqual(gaps.map((gap) => expect.stringContaining(gap)))
 })
 

@@ -1,6 +1,6 @@
 import { type FrameOfDeck, frameGaps } from '@/domain/outdoor/decks/deck-frame-gaps'
 import type { DeckDesign } from '@/domain/outdoor/decks/deck-record'
-import { openStairs, type StairsOfDeck, stairFaults, undesignedParts } from '@/domain/outdoor/decks/deck-stair-gaps'
+import { openStairs, type StairsOfDeck, stairFaults, undesignedStairs } from '@/domain/outdoor/decks/deck-stair-gaps'
 
 /** What may fall though no check fails. Whoever builds the deck can mend it, so its warnings begin with this. */
 export const deckFaults = (deck: FrameOfDeck & StairsOfDeck): string[] => [
@@ -23,6 +23,6 @@ function undesignedPosts({ balustrades, stairs }: DeckDesign): string[] {
 export const deckGaps = (design: DeckDesign): string[] => [
   ...deckFaults(design),
   ...openStairs(design),
-  ...design.stairs.flatMap(undesignedParts),
+  ...undesignedStairs(design),
   ...undesignedPosts(design),
 ]

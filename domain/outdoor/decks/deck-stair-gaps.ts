@@ -153,15 +153,22 @@ export function openStairs({ stairs, board }: StairsOfDeck): string[] {
 // What is left out
 
 /** A single step down has no treads, and so nothing to carry. */
-export function undesignedParts({ key, kind, solidTread, stringers, stringerSection, treads }: DeckStair): string[] {
+function undesignedParts({ kind, solidTread, stringers, stringerSection, treads }: DeckStair): string[] {
   if (treads === 0) return []
-  const parts = [
+  return [
     ...(stringerSection ? [] : [`${stringers} metal stringers`]),
     ...(solidTread ? [counted(treads, 'solid tread')] : []),
     ...(kind === 'landing' ? ['the landing halfway and the posts under it'] : []),
   ]
-  if (parts.length === 0) return []
+}
+
+export function undesignedStairs({ stairs }: Pick<DeckDesign, 'stairs'>): string[] {
+  const named = stairs.flatMap((stair) => {
+    const parts = undesignedParts(stair)
+    return parts.length > 0 ? [`stair ${stair.key} (${parts.join(', ')})`] : []
+  })
+  if (named.length === 0) return []
   return [
-    `Stair ${key}: neither designed nor on any list — the engineer designs them, and they are ordered apart: ${parts.join(', ')}.`,
+    `Parts of stairs are neither designed nor on any list — the engineer designs them, and they are ordered apart: ${named.join(', ')}.`,
   ]
 }
