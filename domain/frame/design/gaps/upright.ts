@@ -35,7 +35,8 @@ export function bracingGaps(pass: DesignPass): DesignGap[] {
     {
       matter:
         'Bracing should be spread evenly, and the nearest stands far from these outer walls — a bracing wall goes there',
-      members: held,
+      // Where the wind twists the house, bracing is added first.
+      members: twisted.length > 0 ? [] : held,
       isForBuilder: true,
     },
   ]
