@@ -31,14 +31,6 @@ const ignored = () => undefined
 export async function signOutOfThisPhone(): Promise<void> {
   // What takes longer is done afterwards.
   await forAsker(() => orAfter(LONGEST_LOOK_MS, undefined, forgetThisPhone('sign_out').catch(ignored)))
-  await endSession()
-}
-
-/**
- * The auth client's own `signOut` would keep the session until its service has answered, so the session goes first and the
- * service hears of it afterwards. Never fails.
- */
-export async function endSession(): Promise<void> {
   // As it is: renewing an old one could take a minute.
   const session = await heldSession().catch(() => null)
   const pushToken = await takeRegistration()
@@ -47,11 +39,16 @@ export async function endSession(): Promise<void> {
     const untold: SignOut = { access_token, refresh_token, pushToken }
     await secureSessionStorage.setItem(UNTOLD, JSON.stringify(untold)).catch(ignored)
   }
+  await endSession()
+  lastSignOutIsTold()
+}
+
+/** Ends the session here, and tells nobody. The auth client's own `signOut` would keep it until its service has answered. */
+export async function endSession(): Promise<void> {
   // biome-ignore lint/complexity/useLiteralKeys: it is private, and there is no public way to end a session without an answer
   const removed: Promise<void> | undefined = supabase.auth['_removeSession']?.()
   // Being private, it may go: then the client's own way still signs out, where there is a connection.
   await (removed ?? supabase.auth.signOut({ scope: 'local' })).catch(ignored)
-  lastSignOutIsTold()
 }
 
 let telling: Promise<void> = Promise.resolve()
