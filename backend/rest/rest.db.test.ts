@@ -52,12 +52,6 @@ describe('reading', () => {
     ['gt and lte', jobs((from) => from.select('name').gt('contract_sum', 19.9).lte('contract_sum', 20)), named('Barn')],
     ['like', jobs((from) => from.select('name').like('name', '%ar%')), named('Barn')],
     ['ilike with a percent sign', jobs((from) => from.select('name').ilike('name', 'café 100\\%')), named('Café 100%')],
-    [
-      'match',
-      jobs((from) => from.select('name').filter('name', 'match', '^[A-Z]([a-z]{1,9}){1,3}$').order('name')),
-      named('Barn', 'Shed'),
-    ],
-    ['imatch', jobs((from) => from.select('name').filter('name', 'imatch', '^B.R')), named('Barn')],
     ['in, with quotes', jobs((from) => from.select('name').in('name', ['Barn', 'a,b)', '"a" b'])), named('Barn')],
     ['in nothing', jobs((from) => from.select('name').in('id', [])), []],
     ['is null', jobs((from) => from.select('name').is('company_id', null)), named('Café 100%')],
@@ -339,8 +333,7 @@ describe('writing', () => {
   })
 })
 
-/** What stopped the embedded database until somebody started it again. */
-const GROWS = '(x{1,255}){1,255}'
+// What stopped the embedded database until somebody started it again.
 const MANY_EMBEDS = Array.from({ length: 51 }, (_, number) => `a${number}:companies(id)`).join()
 const DEEP = `{"name": ${'['.repeat(9_000)}${']'.repeat(9_000)}}`
 
@@ -385,8 +378,7 @@ describe('refusals', () => {
     ['a relation with two keys', () => db.from('rfis').select('profiles(full_name)'), 300, 'PGRST201'],
     ['an unknown procedure', () => db.rpc('next_project_number', { p_job: 1 } as never), 404, 'PGRST202'],
     ['a text that is no id', () => db.from(key).select().eq('id', "' or 1=1 --"), 400, '22P02'],
-    ['a pattern that grows too large', () => db.from(key).select().filter('name', 'match', GROWS), 400, '2201B'],
-    ['such a pattern among others', () => db.from(key).select().or(`name.imatch."${GROWS}",name.eq.x`), 400, '2201B'],
+    ['a pattern', () => db.from(key).select().filter('name', 'match', '(x{1,255}){1,255}'), 400, 'PGRST100'],
     ['more related tables than there is room for', () => db.from(key).select(MANY_EMBEDS as 'id'), 400, 'PT400'],
     [
       'hundreds of steps into a value',

@@ -1,6 +1,5 @@
 import { type Catalogue, type Link, linkTo, type Table } from '@/backend/rest/catalogue'
 import { badQuery, RestError, unknownColumn } from '@/backend/rest/errors'
-import { refuseLargePattern } from '@/backend/rest/patterns'
 import {
   type Condition,
   type Embed,
@@ -31,6 +30,7 @@ export function valueList(): Values {
   return { list, bind: (value) => `$${list.push(value)}` }
 }
 
+/** No `match`: the app has no use for it, and some patterns stop an embedded database until it is started again. */
 const COMPARISONS = new Map([
   ['eq', '='],
   ['neq', '<>'],
@@ -40,8 +40,6 @@ const COMPARISONS = new Map([
   ['lte', '<='],
   ['like', 'like'],
   ['ilike', 'ilike'],
-  ['match', '~'],
-  ['imatch', '~*'],
   ['isdistinct', 'is distinct from'],
   ['cs', '@>'],
   ['cd', '<@'],
@@ -114,10 +112,7 @@ function testSql(place: Place, test: Extract<Condition, { kind: 'test' }>, value
   const comparison = COMPARISONS.get(operator)
   if (!comparison) throw badQuery(`${operator}.${value}`, `unknown operator "${operator}"`)
   const bound = values.bind(pattern(operator, value))
-  const compared = `${column} ${comparison} ${quantifier ? `${quantifier} (${bound})` : bound}`
-  if (!comparison.startsWith('~')) return compared
-  refuseLargePattern(value)
-  return `case when platform.has_time() then ${compared} end`
+  return quantifier ? `${column} ${comparison} ${quantifier} (${bound})` : `${column} ${comparison} ${bound}`
 }
 
 function conditionSql(place: Place, condition: Condition, values: Values): string {

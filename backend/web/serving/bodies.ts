@@ -117,7 +117,7 @@ function refuseBadTextIn(source: string): void {
   })
 }
 
-/** Brackets inside each other. Some ten thousand are more than the embedded database survives. */
+/** Brackets inside each other. With some six thousand the embedded database stands still for good. */
 const DEEPEST = 1_000
 
 function refuseDeep(source: string): void {
