@@ -20,9 +20,10 @@ export interface StationState {
 /** Whoever signs in on a tablet may be of another firm, which has no business with who works at the last one's station. */
 async function forgetOtherFirm(): Promise<void> {
   const [known, firm] = await Promise.all([secureStore.getItem(FIRM_KEY), ownFirm()])
-  if (firm === known) return
+  // Somebody's firm is not known where they have just signed in and lost the connection: then no station comes either.
+  if (!firm || firm === known) return
   if (known) await secureStore.removeItem(KEY)
-  if (firm) await secureStore.setItem(FIRM_KEY, firm)
+  await secureStore.setItem(FIRM_KEY, firm)
 }
 
 /**
