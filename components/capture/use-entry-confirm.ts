@@ -106,7 +106,7 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, onRecorded,
       const saved = await typed.send((saveId) => entriesApi.save(body, { saveId }))
       // Also when its screen was left meanwhile: the photo would wait there to be recorded again.
       onRecorded?.()
-      if (isShown()) haptics.success()
+      if (isShown() && !saved.held) haptics.success()
       setResult(saved)
     } catch (failure) {
       tellFault(`Couldn't record the ${CAPTURE_ENTRY_TILE[kind].noun}`, errorMessage(failure))
