@@ -20,6 +20,7 @@ export interface Label {
   project_id: string | null
   project_name: string | null
   unit_id: string | null
+  unit_tag: string | null
   crate_id: string | null
   /** What of the unit it is on; nothing when it is on the unit itself. */
   thing: Pick<TaggedItem, 'part' | 'cabinet' | 'equipment'>
@@ -30,7 +31,7 @@ type LabelCall = SignedInCall<'/api/q/:token'>
 export async function labelOf({ backend, params }: LabelCall): Promise<Label> {
   const { rows } = await backend.asService((sql) =>
     sql.query<Label>(
-      `select label.token, label.organisation_id, label.unit_id, label.crate_id, label.thing,
+      `select label.token, label.organisation_id, label.unit_id, unit.unit_tag, label.crate_id, label.thing,
          project.id as project_id, project.name as project_name
        from platform.labels label
        left join joinery_units unit on unit.id = label.unit_id

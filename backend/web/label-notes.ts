@@ -80,10 +80,10 @@ const MOST_PHOTOS_OF_VISITOR = 8
 /** The most notes that all visitors together leave on a unit within a day. */
 const MOST_OF_VISITORS = 20
 
-/** Their photos get a name of ours: theirs could be anything. */
-async function visitorPhoto(file: File): Promise<File> {
+/** Their photos get a name of ours, which tells where they were left: theirs could be anything. */
+async function visitorPhoto(file: File, { unit_tag }: Label): Promise<File> {
   const kind = await pictureKind(file)
-  if (kind) return new File([file], `Photo.${kind}`, { type: `image/${kind}` })
+  if (kind) return new File([file], `${unit_tag ?? 'Photo'}.${kind}`, { type: `image/${kind}` })
   throw new BadRequest('One of these is no photo. Visitors can add only photos.')
 }
 
@@ -94,7 +94,7 @@ async function keepVisitorNote(call: SignedInCall, label: Label, note: Note) {
   if (note.photos.length > MOST_PHOTOS_OF_VISITOR) {
     return refuse(400, `A visitor's note has at most ${MOST_PHOTOS_OF_VISITOR} photos.`)
   }
-  const photos = await Promise.all(note.photos.map(visitorPhoto))
+  const photos = await Promise.all(note.photos.map((photo) => visitorPhoto(photo, label)))
   return inTurn(call.backend, `visitors of ${label.unit_id ?? label.token}`, async () => {
     const { rows } = await call.backend.asService((sql) =>
       sql.query(

@@ -409,8 +409,8 @@ test('what visitors send is a few photos, and comes after the papers of the job'
   const pictures = [JPEG, '\x89PNG\r\n\x1a\n', 'GIF89a', 'RIFF....WEBPVP8 ', '\0\0\0\x18ftypheic', '\0\0\0\x1cftypmif1']
   for (const start of pictures) await leave(start, `${'x'.repeat(10_000)}.pdf.exe`)
   const { rows: kept } = await query('select distinct name, mime_type from documents order by name')
-  expect(kept.map(({ name }) => name)).toEqual(['Photo.gif', 'Photo.heic', 'Photo.jpeg', 'Photo.png', 'Photo.webp'])
-  expect(kept[1]).toEqual({ name: 'Photo.heic', mime_type: 'image/heic' })
+  expect(kept.map(({ name }) => name)).toEqual(['JU-1.gif', 'JU-1.heic', 'JU-1.jpeg', 'JU-1.png', 'JU-1.webp'])
+  expect(kept[1]).toEqual({ name: 'JU-1.heic', mime_type: 'image/heic' })
   const answer = labelsApi.note(UNIT, { kind: 'note', body: '', parentId: unit.id, guest: { name: 'Jo' } }, [photo])
   await expect(answer).rejects.toMatchObject({ status: 404 })
 
