@@ -2,7 +2,7 @@ import { CLEARLY, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import { framedLintel } from '@/domain/frame/design/gaps/framed-lintels'
 import { liftedBeams } from '@/domain/frame/design/gaps/lifted-beams'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
-import { caps, weakMoment } from '@/domain/frame/members/member-capacity'
+import { flatMoment } from '@/domain/frame/members/moments-held'
 import { K1_GUST } from '@/domain/frame/records/design-loads'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
@@ -12,9 +12,6 @@ import type { FrameOpening } from '@/domain/joinery/model/build-model'
  * The wind pushes on a door or a window, and half of that bends the lintel sideways, where it is thin. The same gust
  * lifts the roof on it. Its check knows only what presses on it from above.
  */
-
-/** What stands on a lintel keeps it from buckling. */
-const HELD = 300
 
 /** How much of a lintel the wind on its opening uses. Inner walls have none. */
 export function sidewaysUse(
@@ -26,7 +23,7 @@ export function sidewaysUse(
   if (!external) return 0
   // kPa over mm are N/m.
   const line = (wind.wallU * h) / 2 / 1000
-  return (line * w ** 2) / 8 / weakMoment(caps(lintel, K1_GUST, HELD, HELD), lintel)
+  return (line * w ** 2) / 8 / flatMoment(lintel, K1_GUST, w)
 }
 
 /** How much the wind uses of lintels and beams. Sideways only those lintels count that are clearly too weak. */

@@ -5,7 +5,8 @@ import { loadsOnPanels } from '@/domain/frame/design/roof-loads/down-the-storeys
 import { continuousMoment, type PointLoad } from '@/domain/frame/design/roof-loads/moments'
 import { fullStuds } from '@/domain/frame/design/roof-loads/panel-studs'
 import { roofOnPanels } from '@/domain/frame/design/roof-loads/truss-heels'
-import { caps, sectionFor, weakMoment } from '@/domain/frame/members/member-capacity'
+import { sectionFor } from '@/domain/frame/members/member-capacity'
+import { flatMoment } from '@/domain/frame/members/moments-held'
 import { DEFAULT_LIMITS, K1_GUST } from '@/domain/frame/records/design-loads'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
@@ -26,7 +27,7 @@ function topPlatesHold(
   const [plate] = plates
   if (!plate) return null
   const section = sectionFor(plate.material, [plate.h, plate.d], sections)
-  return plates.length * weakMoment(caps(section, k1, plate.w, plate.w), section)
+  return plates.length * flatMoment(section, k1, plate.w)
 }
 
 /** How much of a panel's top plates its loads use; 1 is all. Plates run on over their studs. Lintels are checked. */

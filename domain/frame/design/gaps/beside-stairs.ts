@@ -1,7 +1,8 @@
 import { type DesignGap, lookTooWeak, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { standsOn } from '@/domain/frame/design/sizing/stacked-loads'
-import { caps, sectionFor } from '@/domain/frame/members/member-capacity'
+import { sectionFor } from '@/domain/frame/members/member-capacity'
+import { uprightMoment } from '@/domain/frame/members/moments-held'
 import { K1_GUST } from '@/domain/frame/records/design-loads'
 import type { FramedWall, FramePart, FrameStorey } from '@/domain/frame/records/frame-records'
 import { isTopPlate, wallMemberOf } from '@/domain/joinery/model/frames/wall-members'
@@ -40,7 +41,7 @@ function platesBesideStairs({ storeys, panels, wind, spec }: DesignPass): Member
   const framesOf = ({ index }: FrameStorey, { wallId }: FramedWall) =>
     panels.filter((panel) => panel.level === index && panel.wallId === wallId)
   const strengthOf = (plates: readonly FramePart[]): number =>
-    sum(plates.map(({ material, h, d }) => caps(sectionFor(material, [h, d], spec.sections), K1_GUST, HELD, HELD).Mx))
+    sum(plates.map(({ material, h, d }) => uprightMoment(sectionFor(material, [h, d], spec.sections), K1_GUST, HELD)))
 
   return storeys.slice(1).flatMap((upper, at) => {
     const lower = storeys[at]

@@ -5,7 +5,7 @@ import { momentOver } from '@/domain/frame/design/gaps/lintels-under-trusses'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
 import { heelsOnWalls, panelsUnderRoof, roofOnPanels } from '@/domain/frame/design/roof-loads/truss-heels'
-import { caps } from '@/domain/frame/members/member-capacity'
+import { uprightMoment } from '@/domain/frame/members/moments-held'
 import { K1_GUST, SURE_WEIGHT } from '@/domain/frame/records/design-loads'
 import { frameKey } from '@/domain/frame/records/frame-key'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
@@ -26,14 +26,14 @@ function pullsOfTrusses(pass: DesignPass, upliftKPa: number): Map<FramePanel, Po
 
 /**
  * Lintels and beams that the wind would break by lifting the roof on them. Their checks know only what presses on them,
- * and in a strong wind the roof pulls two or three times as hard. Steel counts by a rough index of its strength.
+ * and in a strong wind the roof pulls two or three times as hard.
  */
 export function liftedBeams(pass: DesignPass): MemberUse[] {
   const { spec, loads, checks, beams, rlw, flw, wallsAbove, tieDown } = pass
   const upliftKPa = tieDown?.netUpliftKPa ?? 0
   if (!(upliftKPa > 0)) return []
   const shareUsed = (section: FrameSection | null, span: number, moment: number): number =>
-    section === null ? 0 : moment / caps(section, K1_GUST, span, span).Mx
+    section === null ? 0 : moment / uprightMoment(section, K1_GUST, span)
   /** `roof` and `floor` are widths in mm, `walls` in kN/m. */
   const evenMoment = (span: number, roof: number, floor: number, walls = 0): number =>
     (((upliftKPa * roof) / 1000 - SURE_WEIGHT * ((loads.floorG * floor) / 1000 + walls)) * span ** 2) / 8

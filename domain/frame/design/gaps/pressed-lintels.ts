@@ -4,7 +4,7 @@ import { CLEARLY, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import { framedLintel } from '@/domain/frame/design/gaps/framed-lintels'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { spanMoment } from '@/domain/frame/design/roof-loads/moments'
-import { caps } from '@/domain/frame/members/member-capacity'
+import { uprightMoment } from '@/domain/frame/members/moments-held'
 import { FLOOR_IN_A_STORM, K1_GUST } from '@/domain/frame/records/design-loads'
 import { frameKey } from '@/domain/frame/records/frame-key'
 import { groupBy } from '@/domain/shared/lists'
@@ -25,7 +25,7 @@ export function pressedLintels(pass: DesignPass, bracing: BracingPushes): Member
       if (!lintel) return []
       const { x: start, w } = opening
       const sideways = sidewaysUse(pass, panel, opening, lintel)
-      const holds = caps(lintel, K1_GUST, w, w).Mx
+      const holds = uprightMoment(lintel, K1_GUST, w)
       const over = pushes.filter(({ x }) => x > start && x < start + w)
       return [...groupBy(over, ({ gust }) => gust).values()].map((together) => {
         const loads = together.map(({ x, kN }) => ({ x: x - start, P: 1000 * kN }))
