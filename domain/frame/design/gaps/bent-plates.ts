@@ -48,17 +48,25 @@ export function topPlateUse(
   return continuousMoment(studs, loads.filter(isOnPlate)) / holds
 }
 
+/** What presses on each panel's top plates. The ends of girders and beams have a search of their own. */
+export const pressOnPlates = (pass: DesignPass): Map<FramePanel, PointLoad[]> =>
+  new Map(
+    [...loadsOnPanels(pass)].map(([panel, loads]) => [
+      panel,
+      loads.map(({ x, G, Q }) => ({ x, P: 1.2 * G + 1.5 * Q })),
+    ]),
+  )
+
 const asLoads = (pushes: readonly BracingPush[]): PointLoad[] => pushes.map(({ x, kN }) => ({ x, P: 1000 * kN }))
 
 /** The panels whose top plates are clearly too weak for what stands on them, or for the wind on the roof and the bracing. */
 export function bentPlates(pass: DesignPass, bracing: BracingPushes): MemberUse[] {
   const { tieDown, spec } = pass
-  const standing = loadsOnPanels(pass)
+  const pressing = pressOnPlates(pass)
   const lifted = roofOnPanels(pass, tieDown?.netUpliftKPa ?? 0)
   const uses = pass.panels.map((panel) => {
-    const pressing = (standing.get(panel) ?? []).map(({ x, G, Q }) => ({ x, P: 1.2 * G + 1.5 * Q }))
     const use = Math.max(
-      topPlateUse(panel, pressing, spec.sections),
+      topPlateUse(panel, pressing.get(panel) ?? [], spec.sections),
       ...[lifted.get(panel) ?? [], ...gustsFromAbove(bracing, panel).map(asLoads)].map((loads) =>
         topPlateUse(panel, loads, spec.sections, K1_GUST),
       ),
