@@ -105,7 +105,7 @@ export async function verifyCode(typed: string | null | undefined): Promise<stri
     if (factors.totp.length === 0) {
       return 'Set up an authenticator app in Tarnel on the web first (your Profile, under Two-step verification).'
     }
-    const refusal = await countAttempt(token)
+    const refusal = await forAsker(() => countAttempt(token))
     if (refusal) return refusal
     for (const { id } of factors.totp.slice(0, MOST_FACTORS_TRIED)) {
       const { error } = await supabase.auth.mfa.challengeAndVerify({ factorId: id, code })

@@ -72,8 +72,8 @@ const FIRST_ASKED = 'x-first-asked'
  * it was asked first.
  */
 const sendForAsker: typeof send = (input, init) => {
-  // The service of the sessions must be heard out: the next person signs in by it.
-  if (addressOf(input).includes('/auth/v1/')) return send(input, init)
+  // The next person may wait for the same renewal, and signs in by the same address.
+  if (addressOf(input).includes('/auth/v1/token')) return send(input, init)
   const headers = new Headers(init?.headers)
   const firstAsked = headers.get(FIRST_ASKED)
   headers.delete(FIRST_ASKED)

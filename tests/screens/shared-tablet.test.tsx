@@ -8,6 +8,7 @@ import { confirm } from '@/client/platform/dialogs'
 import * as fileParts from '@/client/platform/file-parts'
 import { keptFiles } from '@/client/platform/kept-files'
 import { keyValueStore } from '@/client/platform/key-value-store'
+import { signedInUserId } from '@/client/requests/signed-in'
 import { verifyCode } from '@/client/requests/step-up'
 import { supabase } from '@/client/requests/supabase'
 import { endSession } from '@/client/sign-out'
@@ -361,6 +362,36 @@ test('what was refused for want of a code is not sent again with the code of the
   arrive()
   await pause()
   expect([saves, refused.mock.calls]).toEqual([before, []])
+})
+
+test.each([
+  ['a right code', /\/verify$/, null],
+  ['the end of a session', /\/user$/, { error_code: 'session_not_found', msg: 'Session not found' }],
+])('%s that is told late changes nothing for the next one', async (_, address, refusal) => {
+  await addAccount({ enrolled: true })
+  await openApp('/projects', { as: 'owner' })
+  await act(() => supabase.auth.signInWithPassword(ACCOUNT))
+  await pause()
+  const asked = vi.fn()
+  let arrive = () => {}
+  const onItsWay = new Promise<void>((resolve) => {
+    arrive = resolve
+  })
+  const send = globalThis.fetch
+  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
+    const answer = await send(input, init)
+    if (!address.test(input) || asked.mock.calls.length > 0) return answer
+    asked()
+    await onItsWay
+    return refusal ? Response.json(refusal, { status: 403 }) : answer
+  })
+  verifyCode(codeNow())
+  await waitFor(() => expect(asked).toHaveBeenCalled())
+  await signOut()
+  await signIn('manager')
+  arrive()
+  await pause()
+  expect(await signedInUserId()).toBe(currentFirm().people.manager)
 })
 
 /** All that the app asks the services for, or tells them. */
