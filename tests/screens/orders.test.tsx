@@ -81,12 +81,15 @@ test('goods are received against an order, with the photo of their docket', asyn
   await waitFor(() => expect(isOff('Record receipt')).toBe(false))
   expect(quantity('Studs').value).toBe('40,5')
   const record = screen.getByRole('button', { name: 'Record receipt' })
+  // The second tap comes at once, however busy the machine is.
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now())
   fireEvent.click(record)
 
   await screen.findByText('Partial receipt recorded')
   await screen.findByText('ordered 100 ea · in 40.5')
   // What is left is not received by the second tap of a double tap.
   fireEvent(record, Object.assign(createEvent.click(record), { pageX: 9, pageY: 9 }))
+  clock.mockRestore()
   expect(isOff('Record receipt')).toBe(false)
   expect([quantity('Studs').value, quantity('Nails').value]).toEqual(['59.5', '2'])
   screen.getByRole('button', { name: 'Photo of the docket' })

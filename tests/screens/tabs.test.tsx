@@ -72,12 +72,15 @@ test('the inbox: a bill is approved, one rejected, notices are read', async () =
   screen.getByText('Not now.')
   press('OK')
   await waitFor(() => expect(approve?.getAttribute('aria-disabled')).toBeNull())
+  // The second tap comes at once, however busy the machine is.
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now())
   fireEvent.click(approve as HTMLElement)
   await screen.findByText('decide · 1')
 
   // The next bill stands under the finger now: a second tap approves nothing.
   const next = screen.getByRole('button', { name: 'Approve' })
   fireEvent(next, Object.assign(createEvent.click(next), { pageX: 9, pageY: 9 }))
+  clock.mockRestore()
   press('Reject')
   const question = await screen.findByRole('alertdialog')
   fireEvent.click(within(question).getByRole('button', { name: 'Reject' }))
