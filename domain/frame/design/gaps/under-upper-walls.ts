@@ -57,7 +57,7 @@ const deepBeams = ({ beams, storeys, spec }: DesignPass): string[] =>
 export const roomsUnderUpperWalls = (pass: DesignPass): DesignGap[] => [
   {
     matter:
-      'Posts stand in rooms, because upper walls have no wall under them — a wall or a beam goes there instead, or the engineer designs each post and its footing',
+      'Posts stand in rooms, because upper walls have no wall under them — a wall or a beam goes there instead, or the engineer designs each post and what it stands on',
     members: postPlaces(pass)
       .filter(({ posts }) => posts.some(({ transfer }) => transfer))
       .map(({ name, kN }) => `${name} (${fixed(kN, 1)} kN)`),
