@@ -6,7 +6,7 @@ import { supabase } from '@/client/requests/supabase'
 import { notEmpty } from '@/client/requests/timed-fetch'
 import { type FilePart, web, webForm } from '@/client/requests/web'
 import type { LeadView } from '@/domain/crm/leads/lead-view'
-import { builtInSetup, loadPipelineSetup, type PipelineSetup } from '@/domain/crm/pipelines/pipeline-setup'
+import { builtInSetup, loadSetupWithErrors, type PipelineSetup } from '@/domain/crm/pipelines/pipeline-setup'
 import type { PaperworkTask, WinEvidence } from '@/domain/crm/winning/win-paperwork'
 
 export {
@@ -74,16 +74,19 @@ export const crmApi = {
   },
 
   /**
-   * Reads how the firm has set its pipeline up. Never fails: without a setup every lead still has a place on the
-   * built-in one.
+   * Reads how the firm has set its pipeline up, and tells whether all of it could be read. Never fails: without a setup
+   * every lead still has a place on the built-in one.
    */
-  async pipelineSetup(): Promise<PipelineSetup> {
+  async setupAsRead(): Promise<{ setup: PipelineSetup; isWhole: boolean }> {
     try {
-      return await loadPipelineSetup(supabase, await ownOrgId())
+      const { setup, errors } = await loadSetupWithErrors(supabase, await ownOrgId())
+      return { setup, isWhole: errors.stages === null && errors.fields === null }
     } catch {
-      return builtInSetup()
+      return { setup: builtInSetup(), isWhole: false }
     }
   },
+
+  pipelineSetup: async (): Promise<PipelineSetup> => (await crmApi.setupAsRead()).setup,
 
   /** Lists the people that a lead can be given to. Never fails: it only fills a choice. */
   async team(): Promise<TeamMember[]> {

@@ -141,10 +141,12 @@ export function Details({ lead, pipeline }: { lead: LeadView; pipeline: Pipeline
 export interface OwnFieldsProps extends LeadFields {
   lead: LeadView
   pipeline: Pipeline | null
+  /** Without it nobody knows whether there are any. */
+  isRead: boolean
 }
 
 /** What the firm itself wants to know of its leads. */
-export const OwnFields = ({ lead, pipeline, fields, missing }: OwnFieldsProps) => (
+export const OwnFields = ({ lead, pipeline, isRead, fields, missing }: OwnFieldsProps) => (
   <>
     <SectionLabel right={missing.size > 0 && <Badge label={`${missing.size} needed`} tone="amber" />}>
       {pipeline ? `${pipeline.name} details` : 'more details'}
@@ -157,8 +159,9 @@ export const OwnFields = ({ lead, pipeline, fields, missing }: OwnFieldsProps) =
       </Card>
     ) : (
       <Text style={type.caption}>
-        No fields of your own on this pipeline yet. An admin adds them on the web, in Settings → Pipelines, and they
-        show here.
+        {isRead
+          ? 'No fields of your own on this pipeline yet. An admin adds them on the web, in Settings → Pipelines, and they show here.'
+          : 'This could not be read.'}
       </Text>
     )}
   </>

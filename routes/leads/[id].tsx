@@ -12,7 +12,7 @@ import { askAbout, LOGGED, moveBack, tellMove } from '@/components/leads/lead-mo
 import { LogSheet } from '@/components/leads/log-sheet'
 import { type Moved, MoveStageSheet } from '@/components/leads/move-stage-sheet'
 import { Toast, type ToastProps } from '@/components/leads/toast'
-import { useSetupReader } from '@/components/leads/use-setup-reader'
+import { type ShownSetup, useSetupReader } from '@/components/leads/use-setup-reader'
 import { Button, Header, LoadedScroll, Screen } from '@/components/ui'
 import { openWeb } from '@/components/ui/open-web'
 import { spacing } from '@/components/ui/theme'
@@ -20,7 +20,6 @@ import { useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
 import { leadFields } from '@/domain/crm/leads/lead-payloads'
 import { type LeadView, viewOf } from '@/domain/crm/leads/lead-view'
-import type { PipelineSetup } from '@/domain/crm/pipelines/pipeline-setup'
 import { livePipelines } from '@/domain/crm/pipelines/pipeline-stages'
 
 type SheetName = 'move' | 'call' | 'note' | 'edit'
@@ -28,13 +27,13 @@ type Told = Omit<ToastProps, 'onDone'>
 
 interface LoadedLead {
   lead: LeadView
-  setup: PipelineSetup
+  setup: ShownSetup
   needsHint: boolean
 }
 
 const HINT = 'lead-edit-v1'
 
-async function loadLead(id: string, readSetup: () => Promise<PipelineSetup>): Promise<LoadedLead> {
+async function loadLead(id: string, readSetup: () => Promise<ShownSetup>): Promise<LoadedLead> {
   const [lead, setup, needsHint] = await Promise.all([crmApi.getLead(id), readSetup(), isHintDue(HINT)])
   return { lead, setup, needsHint }
 }
@@ -54,7 +53,7 @@ function LeadDetail({ id }: { id?: string }) {
   const readSetup = useSetupReader()
   const loaded = useLoad(id ? () => loadLead(id, readSetup) : null, [id])
   // What is typed into a sheet is of the fields, and with the GST, that it was opened with.
-  const [sheet, setSheet] = useState<{ name: SheetName; setup: PipelineSetup } | null>(null)
+  const [sheet, setSheet] = useState<{ name: SheetName; setup: ShownSetup } | null>(null)
   const [toast, setToast] = useState<Told | null>(null)
   const tellFault = useSaveFault((fault) => setToast({ text: `Couldn't undo: ${fault}` }))
 
@@ -138,6 +137,7 @@ function LeadPage({ lead, setup, needsHint, onOpen }: LoadedLead & { onOpen: (sh
         <OwnFields
           lead={lead}
           pipeline={pipeline}
+          isRead={setup.isWhole}
           {...leadFields(setup.fields, pipeline?.id ?? null, lead.custom_fields)}
         />
       </View>

@@ -36,10 +36,10 @@ test('leads by filter, by stage, by pipeline and by name', async () => {
   expect([isThere('Pool house'), isThere('School hall')]).toEqual([false, false])
 
   // The app comes back to the front where the signal is poor.
-  const setup = vi.spyOn(crmApi, 'pipelineSetup')
+  const setup = vi.spyOn(crmApi, 'setupAsRead')
   failNext('/rest/v1/crm_pipelines', 500)
   fireEvent(document, new Event('visibilitychange'))
-  await act(async () => expect(await setup.mock.results[0]?.value).toMatchObject({ builtIn: true }))
+  await act(async () => expect(await setup.mock.results[0]?.value).toMatchObject({ isWhole: false }))
   screen.getByText('open in sales')
 
   press('On hold stage, 1')

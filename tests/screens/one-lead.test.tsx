@@ -115,7 +115,9 @@ test('a lost lead has a reason, and its follow-up closes', async () => {
   const lead = await addLead()
   const task = { title: 'Call them', status: 'todo', source_kind: 'lead', source_id: lead.id, lead_id: lead.id }
   await currentFirm().add('project_tasks', task as never)
+  failNext('/rest/v1/crm_pipelines', 500)
   await openLead(lead)
+  screen.getByText('This could not be read.')
   press('Move stage')
   press(/^Lost/)
   expect(isOff('Mark lost')).toBe(true)
@@ -123,6 +125,7 @@ test('a lost lead has a reason, and its follow-up closes', async () => {
   write('Notes (optional)', ' 12 % above ')
   press('Mark lost')
   await screen.findByText('Marked lost. 1 follow-up closed.')
+  await screen.findByText(/^No fields of your own on this pipeline yet/)
   expect(await stored(lead)).toMatchObject({ stage: 'lost', lost_reason: 'price', lost_reason_notes: '12 % above' })
 })
 
@@ -247,7 +250,7 @@ test('what is typed about a lead outlives its loading again, and only that is sa
   await screen.findByText('Likelihood is a percentage from 0 to 100.')
   write('Likelihood %', '70')
   // The app comes back to the front where the signal is poor: the firm's own fields can't be read again.
-  failNext('/rest/v1/crm_custom_fields', 500)
+  failNext('/rest/v1/crm_pipelines', 500)
   fireEvent(document, new Event('visibilitychange'))
   arrive()
   await waitFor(() => expect(typedAs('Estimated value, inc GST')).toBe('550000'))

@@ -80,7 +80,7 @@ interface SetupRead {
   errors: { stages: ReadError | null; fields: ReadError | null }
 }
 
-async function readSetup(db: Database, orgId: string): Promise<SetupRead> {
+export async function loadSetupWithErrors(db: Database, orgId: string): Promise<SetupRead> {
   const [pipelines, stages, fields] = await Promise.all([
     readTable<Omit<Pipeline, 'stages'>>(db, orgId, 'crm_pipelines', PIPELINE_COLUMNS, 'settings'),
     readTable<PipelineStage>(db, orgId, 'crm_pipeline_stages', STAGE_COLUMNS, STAGE_SWITCHES),
@@ -88,7 +88,8 @@ async function readSetup(db: Database, orgId: string): Promise<SetupRead> {
   ])
   const noSetup = { setup: builtInSetup(), errors: { stages: null, fields: null } }
   if (lacksTable(pipelines.error) || lacksTable(stages.error)) return noSetup
-  if (pipelines.error || pipelines.data.length === 0) return noSetup
+  if (pipelines.error) return { ...noSetup, errors: { stages: pipelines.error, fields: pipelines.error } }
+  if (pipelines.data.length === 0) return noSetup
   const stagesOf = groupBy(stages.error ? [] : stages.data, (stage) => stage.pipeline_id)
   return {
     setup: {
@@ -104,7 +105,7 @@ async function readSetup(db: Database, orgId: string): Promise<SetupRead> {
 }
 
 export const loadPipelineSetup = async (db: Database, orgId: string): Promise<PipelineSetup> =>
-  (await readSetup(db, orgId)).setup
+  (await loadSetupWithErrors(db, orgId)).setup
 
 /**
  * Loads the setup for a change, which fails when `part`, the part that it rests on, can't be read. `lacking` is the
@@ -116,7 +117,7 @@ export async function loadSetupToChange(
   lacking: string,
   part: 'stages' | 'fields' | null,
 ): Promise<SetupRefusal | { ok: true; setup: PipelineSetup }> {
-  const { setup, errors } = await readSetup(db, orgId)
+  const { setup, errors } = await loadSetupWithErrors(db, orgId)
   if (setup.builtIn) return refuseChange(lacking)
   const error = part && errors[part]
   return error ? refuseChange(error.message) : { ok: true, setup }
