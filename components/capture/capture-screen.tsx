@@ -18,6 +18,7 @@ import { useMoves } from '@/components/ui/settled'
 import { colors, glass, spacing, type } from '@/components/ui/theme'
 import { useTileWidth } from '@/components/ui/tile-width'
 import { useParams } from '@/components/ui/use-params'
+import { ASK_ADMIN } from '@/components/ui/withheld'
 import { CAPTURE_ENTRY_KINDS, CAPTURE_ENTRY_TILE } from '@/domain/documents/entry-state'
 
 /** The quick way to record something from site: photos, what they are, the job, and save. */
@@ -50,10 +51,11 @@ interface PartProps {
 }
 
 function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | null }) {
-  const { mode, form, canFile, canSave, saving, save, error, jobs, picked, isPicking } = capture
+  const { mode, form, canFile, isWithheld, canSave, saving, save, error, jobs, picked, isPicking } = capture
   // The first time it isn't known how many papers this person may record.
   const isBelowPapers = useBelow(!capture.isFirstLook)
-  const lacksJob = isBelowPapers && openedFor === null && !picked && jobs !== undefined && jobs.length > 0
+  const lacksJob =
+    !isWithheld && isBelowPapers && openedFor === null && !picked && jobs !== undefined && jobs.length > 0
   const { label, icon } = captureButton(mode, form.photos.length > 0, canFile)
   const isListOpen = isBelowPapers && jobs !== undefined && (isPicking || !picked)
   // Fewer papers than there was room for draw the jobs up.
@@ -69,6 +71,7 @@ function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | n
               {error}
             </Notice>
           )}
+          {isWithheld && <Notice icon="lock-closed-outline">{`Defects aren't on for you. ${ASK_ADMIN}`}</Notice>}
           {/* The list of jobs may lie below the fold. */}
           {lacksJob && <Text style={styles.lack}>Choose the job.</Text>}
           <Button variant="accent" icon={icon} label={label} disabled={!canSave} loading={saving} onPress={save} />
@@ -104,7 +107,7 @@ function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | n
             )}
           </>
         }
-        ListFooterComponent={isBelowPapers ? <Details capture={capture} /> : null}
+        ListFooterComponent={isBelowPapers && !isWithheld ? <Details capture={capture} /> : null}
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={[styles.page, lacksJob && styles.aboveLack]}
       />

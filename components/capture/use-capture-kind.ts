@@ -2,7 +2,9 @@ import { useEffect, useState } from 'react'
 import { entriesApi } from '@/client/entries-api'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { ApiError } from '@/client/requests/api-error'
+import { withheldAreas } from '@/client/withheld'
 import { type CaptureMode, captureModeOf } from '@/components/capture/capture-model'
+import { useLoad } from '@/components/ui/use-load'
 import { canFileFor, captureKindsFor, type EntryKindOffer, isCaptureEntryKind } from '@/domain/documents/entry-state'
 
 const ENTRY_KINDS = 'tarnel.capture.entryKinds'
@@ -11,6 +13,7 @@ const ENTRY_KINDS = 'tarnel.capture.entryKinds'
 export function useCaptureKind(wanted: string | undefined) {
   const [wantedMode, setMode] = useState<CaptureMode>(() => captureModeOf(wanted))
   const { kinds, isCurrent } = useEntryKinds()
+  const withheld = useLoad(withheldAreas, [], { once: true })
   const offered = captureKindsFor(kinds)
   const isOffered = !isCurrent || !isCaptureEntryKind(wantedMode) || offered.includes(wantedMode)
   const mode = isOffered ? wantedMode : 'progress'
@@ -23,6 +26,8 @@ export function useCaptureKind(wanted: string | undefined) {
     /** Nobody knows yet which papers are offered. */
     isFirstLook: kinds === undefined,
     canFile: canFileFor(kinds, paperKind),
+    /** The person may not see defects: one that they fill in would be refused. */
+    isWithheld: mode === 'defect' && withheld.data?.has('defects') === true,
   }
 }
 

@@ -56,7 +56,7 @@ export function useCapture(params: CaptureParams) {
   const { job, rememberJob, noJobs, ...jobPicker } = useCaptureJob(params, () => !draft.isEmpty)
   const { addPhotos, noPhotos, forgetNoPhotos } = useCapturePhotos(draft, params.shoot === '1')
   const captureKind = useCaptureKind(params.kind)
-  const { mode, paperKind } = captureKind
+  const { mode, paperKind, isWithheld } = captureKind
   const [error, setError] = useState<string | null>(null)
   const [done, setDone] = useState<Done | null>(null)
   const [confirming, setConfirming] = useState<{ kind: CaptureEntryKind; photo: PhotoFile | null } | null>(null)
@@ -64,7 +64,7 @@ export function useCapture(params: CaptureParams) {
 
   const note = form.note.trim()
   const isFilled = paperKind !== null || note !== '' || (mode === 'progress' && form.photos.length > 0)
-  const canSave = job !== null && isFilled
+  const canSave = job !== null && isFilled && !isWithheld
 
   const isDefect = mode === 'defect'
   const place = isDefect ? 'defects' : 'diary'

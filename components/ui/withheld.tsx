@@ -3,6 +3,8 @@ import { Loaded } from './loaded'
 import { EmptyState } from './states'
 import type { Load } from './use-load'
 
+export const ASK_ADMIN = 'An organisation admin can turn them on for you under Settings → Team Modules.'
+
 export interface LoadedAreaProps<T> {
   /** What `unlessWithheld` gave. */
   from: Load<T | null>
@@ -16,11 +18,7 @@ export const LoadedArea = <T,>({ from, name, children }: LoadedAreaProps<T>) => 
   <Loaded from={from}>
     {(data) =>
       data === null ? (
-        <EmptyState
-          icon="lock-closed-outline"
-          title={`${name} aren't on for you`}
-          body="An organisation admin can turn them on for you under Settings → Team Modules."
-        />
+        <EmptyState icon="lock-closed-outline" title={`${name} aren't on for you`} body={ASK_ADMIN} />
       ) : (
         children(data)
       )

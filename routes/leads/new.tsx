@@ -3,6 +3,7 @@ import { type ReactNode, useRef, useState } from 'react'
 import { ScrollView, StyleSheet, Text, type TextInput, View } from 'react-native'
 import { crmApi } from '@/client/crm-api'
 import { wasSavedBefore } from '@/client/requests/save-id'
+import { unlessWithheld } from '@/client/withheld'
 import { FixFirst } from '@/components/forms/fix-first'
 import { useForm } from '@/components/forms/use-form'
 import { useSaveFault } from '@/components/forms/use-save-fault'
@@ -10,13 +11,14 @@ import { savingMessage } from '@/components/leads/connection-message'
 import { CustomFieldInput } from '@/components/leads/custom-field-input'
 import { EMPTY_LEAD, hasWords, placeOfNewLead, type QuickAddValues } from '@/components/leads/quick-add-model'
 import { typedFields } from '@/components/leads/typed-lead'
-import { Button, Field, FilterPills, Header, LINE_TO_COME, Loaded, Notice, Screen, SectionLabel } from '@/components/ui'
+import { Button, Field, FilterPills, Header, LINE_TO_COME, Notice, Screen, SectionLabel } from '@/components/ui'
 import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { Press } from '@/components/ui/press'
 import { colors, fonts, spacing, type } from '@/components/ui/theme'
 import { useIsInFront } from '@/components/ui/use-is-in-front'
 import { useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
+import { LoadedArea } from '@/components/ui/withheld'
 import { LEAD_NAME_EXAMPLES, quickAddPayload } from '@/domain/crm/leads/lead-payloads'
 import type { CustomField } from '@/domain/crm/pipelines/custom-fields'
 import type { PipelineSetup } from '@/domain/crm/pipelines/pipeline-setup'
@@ -24,7 +26,8 @@ import { counted } from '@/domain/shared/texts'
 
 export default function QuickAddScreen() {
   const { pipeline } = useParams<{ pipeline?: string }>()
-  const setup = useLoad(crmApi.pipelineSetup, [pipeline], { once: true })
+  const readSetup = () => unlessWithheld('crm', crmApi.pipelineSetup, ({ builtIn }) => builtIn)
+  const setup = useLoad(readSetup, [pipeline], { once: true })
   return (
     <Screen>
       <Header
@@ -33,7 +36,9 @@ export default function QuickAddScreen() {
         title="Quick add"
         subtitle={setup.data ? 'The rest can wait for the desk.' : LINE_TO_COME}
       />
-      <Loaded from={setup}>{(found) => <QuickAdd setup={found} shownPipelineId={pipeline} />}</Loaded>
+      <LoadedArea name="Leads" from={setup}>
+        {(found) => <QuickAdd setup={found} shownPipelineId={pipeline} />}
+      </LoadedArea>
     </Screen>
   )
 }

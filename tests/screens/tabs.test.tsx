@@ -316,6 +316,8 @@ test('whoever has no right to leads, tasks or jobs reads so, and not that there 
     ['/projects', "Jobs aren't on for you"],
     ['/tasks', "Tasks aren't on for you"],
     [`/project/${job.id}/documents`, "Documents aren't on for you"],
+    ['/leads/new', "Leads aren't on for you"],
+    ['/capture?kind=defect', /^Defects aren't on for you/],
   ] as const) {
     const { unmount: leave } = await openApp(address, { as: 'manager' })
     await screen.findByText(sentence)

@@ -100,9 +100,7 @@ export default function DiaryScreen() {
                   </Group>
                 )}
                 {page.entries.length >= DIARY_DAYS_LISTED && (
-                  <ListNote
-                    text={`Showing the last ${DIARY_DAYS_LISTED} days written. The web has the earlier ones.`}
-                  />
+                  <ListNote text={`Showing the last ${DIARY_DAYS_LISTED} entries. Earlier ones are on the web.`} />
                 )}
               </>
             )
