@@ -28,6 +28,10 @@ export interface Load<T> {
   show: (change: T | ((shown: T | undefined) => T)) => void
 }
 
+/** There is nothing to show: the first load failed. */
+export const isMissing = ({ data, error }: Pick<Load<unknown>, 'data' | 'error'>): boolean =>
+  data === undefined && error !== null
+
 export interface LoadOptions<T> {
   /** What to show before the first answer, such as the list that another screen has just loaded. */
   initial?: T

@@ -49,7 +49,7 @@ import { Press } from '@/components/ui/press'
 import { GlassFill } from '@/components/ui/surfaces'
 import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fieldFontSize, fonts, glass, radius, spacing, type } from '@/components/ui/theme'
-import { type Load, useLoad } from '@/components/ui/use-load'
+import { isMissing, type Load, useLoad } from '@/components/ui/use-load'
 import { PROJECT_STATUS_LABEL, PROJECT_STATUS_TONE } from '@/domain/projects/project-statuses'
 import { daysUntil, shortDate } from '@/domain/shared/format'
 import { taskWhere } from '@/domain/tasks/task-chips'
@@ -235,8 +235,6 @@ function useSummaryHeight(): number {
 }
 
 const isRead = ({ data, error }: Pick<Load<unknown>, 'data' | 'error'>) => data !== undefined || error !== null
-
-const isMissing = ({ data, error }: Pick<Load<unknown>, 'data' | 'error'>) => data === undefined && error !== null
 
 const NotRead = () => <Text style={type.bodySmall}>This could not be read.</Text>
 

@@ -23,7 +23,7 @@ import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { keptRows } from '@/components/ui/kept-rows'
 import { useMoves } from '@/components/ui/settled'
 import { spacing } from '@/components/ui/theme'
-import { useLoad } from '@/components/ui/use-load'
+import { isMissing, useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
 import { DEFECT_NEXT } from '@/domain/projects/defect-statuses'
 
@@ -110,7 +110,9 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
         back
         eyebrow="defects"
         title={name || 'Defects'}
-        right={<IconButton icon="add" label="Log a defect" active={isOpen} onPress={toggleForm} />}
+        right={
+          !isMissing(defects) && <IconButton icon="add" label="Log a defect" active={isOpen} onPress={toggleForm} />
+        }
       />
       <UnsentList place={place} onSent={defects.reload} />
       <AboveKeyboard style={styles.fill}>

@@ -21,7 +21,7 @@ import { keptRows } from '@/components/ui/kept-rows'
 import { openWeb } from '@/components/ui/open-web'
 import { colors, spacing } from '@/components/ui/theme'
 import { useIsInFront } from '@/components/ui/use-is-in-front'
-import { useLoad } from '@/components/ui/use-load'
+import { isMissing, useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
 import { localDay } from '@/domain/shared/days'
 
@@ -83,7 +83,7 @@ function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
         back
         eyebrow="rfis"
         title={name || 'RFIs'}
-        right={<IconButton icon="add" label="Raise an RFI" active={isOpen} onPress={toggleForm} />}
+        right={!isMissing(rfis) && <IconButton icon="add" label="Raise an RFI" active={isOpen} onPress={toggleForm} />}
       />
       <UnsentList place={`rfis ${id}`} onSent={rfis.reload} />
       <AboveKeyboard style={styles.fill}>

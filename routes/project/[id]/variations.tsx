@@ -21,7 +21,7 @@ import { GroupRow } from '@/components/ui/group-row'
 import { keptRows } from '@/components/ui/kept-rows'
 import { openWeb } from '@/components/ui/open-web'
 import { colors, spacing } from '@/components/ui/theme'
-import { useLoad } from '@/components/ui/use-load'
+import { isMissing, useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
 import type { VariationStatus } from '@/domain/projects/variation-statuses'
 import { money } from '@/domain/shared/format'
@@ -88,7 +88,11 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
         back
         eyebrow="variations"
         title={name || 'Variations'}
-        right={<IconButton icon="add" label="Raise a variation" active={isOpen} onPress={toggleForm} />}
+        right={
+          !isMissing(variations) && (
+            <IconButton icon="add" label="Raise a variation" active={isOpen} onPress={toggleForm} />
+          )
+        }
       />
       <AboveKeyboard style={styles.fill}>
         <Loaded from={variations}>
