@@ -12,6 +12,7 @@ import { signedInUserId } from '@/client/requests/signed-in'
 import { verifyCode } from '@/client/requests/step-up'
 import { supabase } from '@/client/requests/supabase'
 import { endSession } from '@/client/sign-out'
+import { openWeb } from '@/components/ui/open-web'
 import type { PersonName } from '@/tests/firm'
 import { ACCOUNT, addAccount, codeNow } from '@/tests/screens/accounts'
 import { failNext, holdAnswers, openApp } from '@/tests/screens/app'
@@ -341,6 +342,19 @@ test('a question stays with whoever was asked', async () => {
   expect(screen.queryByRole('alertdialog')).toBeNull()
   await signIn('manager')
   expect([screen.queryByRole('alertdialog'), answered.mock.calls]).toEqual([null, []])
+})
+
+test('a page that was still being opened goes with whoever asked for it', async () => {
+  await openApp('/projects', { as: 'owner' })
+  const tab = { document: document.implementation.createHTMLDocument(), location: { replace: vi.fn() }, close: vi.fn() }
+  vi.spyOn(window, 'open').mockReturnValue(tab as never)
+  const arrive = holdAnswers(/\/handoff$/)
+  openWeb('/timesheets')
+  await signOut()
+  expect(tab.close).toHaveBeenCalled()
+  arrive()
+  await pause()
+  expect(tab.location.replace).not.toHaveBeenCalled()
 })
 
 test('nobody agrees to the AI for the one before', async () => {
