@@ -99,6 +99,7 @@ function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | n
                 <SectionLabel>job</SectionLabel>
                 <ChosenJob
                   jobs={jobs}
+                  areWithheld={capture.areJobsWithheld}
                   rowsToCome={capture.rowsToCome}
                   chosen={isListOpen ? undefined : picked}
                   onChange={saving ? undefined : () => capture.openList()}

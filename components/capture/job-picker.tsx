@@ -33,6 +33,8 @@ export const JobRow = ({ job, chosen, onPress }: JobRowProps) => (
 export interface ChosenJobProps {
   /** The jobs to choose from. Undefined while they load. */
   jobs: readonly ProjectListRecord[] | undefined
+  /** The person may not see any. */
+  areWithheld: boolean
   rowsToCome: number
   /** None while the list is open. */
   chosen: ProjectListRecord | undefined
@@ -40,9 +42,15 @@ export interface ChosenJobProps {
 }
 
 /** What stands under "job" while the list is closed. */
-export function ChosenJob({ jobs, rowsToCome, chosen, onChange }: ChosenJobProps) {
+export function ChosenJob({ jobs, areWithheld, rowsToCome, chosen, onChange }: ChosenJobProps) {
   if (!jobs) return <JobsToCome rows={rowsToCome} />
-  if (jobs.length === 0) return <Notice>No live jobs. Capture is for a job that is won or on site.</Notice>
+  if (jobs.length === 0) {
+    return (
+      <Notice>
+        {areWithheld ? "Jobs aren't on for you." : 'No live jobs. Capture is for a job that is won or on site.'}
+      </Notice>
+    )
+  }
   if (!chosen) return null
   return (
     <Group>

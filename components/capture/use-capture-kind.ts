@@ -13,7 +13,7 @@ const ENTRY_KINDS = 'tarnel.capture.entryKinds'
 export function useCaptureKind(wanted: string | undefined) {
   const [wantedMode, setMode] = useState<CaptureMode>(() => captureModeOf(wanted))
   const { kinds, isCurrent } = useEntryKinds()
-  const withheld = useLoad(withheldAreas, [], { once: true })
+  const { data: withheld } = useLoad(withheldAreas, [], { once: true })
   const offered = captureKindsFor(kinds)
   const isOffered = !isCurrent || !isCaptureEntryKind(wantedMode) || offered.includes(wantedMode)
   const mode = isOffered ? wantedMode : 'progress'
@@ -27,7 +27,9 @@ export function useCaptureKind(wanted: string | undefined) {
     isFirstLook: kinds === undefined,
     canFile: canFileFor(kinds, paperKind),
     /** The person may not see defects: one that they fill in would be refused. */
-    isWithheld: mode === 'defect' && withheld.data?.has('defects') === true,
+    isWithheld: mode === 'defect' && withheld?.has('defects') === true,
+    /** The jobs are not shown to the person, which is not the same as none. */
+    areJobsWithheld: withheld?.has('projects') === true,
   }
 }
 

@@ -318,6 +318,7 @@ test('whoever has no right to leads, tasks or jobs reads so, and not that there 
     [`/project/${job.id}/documents`, "Documents aren't on for you"],
     ['/leads/new', "Leads aren't on for you"],
     ['/capture?kind=defect', /^Defects aren't on for you/],
+    ['/capture', "Jobs aren't on for you."],
   ] as const) {
     const { unmount: leave } = await openApp(address, { as: 'manager' })
     await screen.findByText(sentence)

@@ -99,7 +99,7 @@ export default function DocumentsScreen() {
   )
 }
 
-const MORE = `Showing the newest ${DOCUMENTS_LISTED}. Search by name, type or folder to find the others.`
+const MORE = `Showing the newest ${DOCUMENTS_LISTED}. Search to find the others.`
 
 interface DocumentListProps {
   projectId: string
