@@ -3,6 +3,7 @@ import { gapSentence } from '@/domain/frame/design/gaps/design-gap'
 import { stateGaps } from '@/domain/frame/design/gaps/design-gaps'
 import { jointGaps } from '@/domain/frame/design/gaps/flagged-joints'
 import { halfLineLoads } from '@/domain/frame/design/gaps/loads-on-footings'
+import { joinAlike } from '@/domain/frame/design/gaps/under-upper-walls'
 import type { DesignPass, JoistUpsize } from '@/domain/frame/design/pass/design-pass'
 import { reframeStage } from '@/domain/frame/design/pass/reframe-walls'
 import { startPass } from '@/domain/frame/design/pass/start-pass'
@@ -83,6 +84,7 @@ function finish(pass: DesignPass): HouseFrameDesign {
   tieDownStage(pass)
   ceilingStage(pass)
   specialRoofLoads(pass)
+  joinAlike(pass)
   stateGaps(pass)
   pass.assumptions.push(...halfLineLoads(pass))
   const design = assembleResult(pass)

@@ -7,7 +7,6 @@ import { makingGaps } from '@/domain/frame/design/gaps/made-otherwise'
 import { MASONRY_ON_FOOTINGS, masonryGaps } from '@/domain/frame/design/gaps/masonry'
 import { roofGaps } from '@/domain/frame/design/gaps/odd-roofs'
 import { studGaps } from '@/domain/frame/design/gaps/unchecked-studs'
-import { roomsUnderUpperWalls } from '@/domain/frame/design/gaps/under-upper-walls'
 import { bracingGaps } from '@/domain/frame/design/gaps/upright'
 import { failedMembers, weakMembers } from '@/domain/frame/design/gaps/weak-members'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
@@ -30,7 +29,6 @@ export function designGaps(design: DesignPass): DesignGap[] {
     ...tieDownGaps(pass),
     ...weakMembers(pass),
     wallsBesideStairs(pass),
-    ...roomsUnderUpperWalls(pass),
     ...studGaps(pass),
     ...beamGaps(pass),
     ...lostLoads(pass),

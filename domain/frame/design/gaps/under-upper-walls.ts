@@ -1,72 +1,88 @@
-import type { DesignGap, MemberUse } from '@/domain/frame/design/gaps/design-gap'
-import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
-import { caps } from '@/domain/frame/members/member-capacity'
-import { HALF_LIVE_FACTOR } from '@/domain/frame/records/design-loads'
-import type { FrameMember } from '@/domain/frame/records/frame-records'
-import { sectionByKey } from '@/domain/joinery/frame-sections'
-import { dist } from '@/domain/plans/geometry'
+import { gapSentence } from '@/domain/frame/design/gaps/design-gap'
+import type { DesignPass, OneOfMany } from '@/domain/frame/design/pass/design-pass'
 import { groupBy } from '@/domain/shared/lists'
 import { sum } from '@/domain/shared/numbers'
-import { fixed } from '@/domain/shared/rounding'
+import { roundTo } from '@/domain/shared/rounding'
 
-/** Upper walls that stand on no wall below get beams, and these may need posts. What of it shows in the rooms below. */
+/**
+ * Upper walls that stand on no wall below get beams, and these may need posts. The design warns of each by itself. Where
+ * a house has several alike, the builder reads one sentence with a list in their place.
+ */
 
-interface PostPlace {
-  name: string
-  kN: number
-  /** Several beams that meet on one place have a post each. */
-  posts: FrameMember[]
+interface ListOfAlike {
+  kind: OneOfMany['kind']
+  /** What the list is about, and the unit of its figures. Null when an assumption has the list already. */
+  list: { matter: string; unit: string } | null
+  /** It comes before other warnings, also when there is only one. */
+  mayFall?: true
 }
 
-/** The places of posts on each storey, with all that stands on them. */
-function postPlaces({ storeys, posts, postLoads }: DesignPass): PostPlace[] {
-  return [...groupBy(postLoads, ({ level, at }) => `${level} ${at}`).values()].flatMap((together) => {
-    const [first] = together
-    const storey = storeys.find(({ index }) => index === first?.level)
-    if (!first || !storey) return []
-    // Posts under upper walls are counted to the storey of these walls.
-    const isHere = ({ a, y, transfer, level }: FrameMember) =>
-      dist(a, first.at) < 1 && (transfer ? y === storey.baseY : level === storey.index)
-    return [
-      {
-        name: `${storey.name} at ${first.at.join(', ')}`,
-        kN: sum(together.map(({ kN }) => kN)),
-        posts: posts.filter(isHere),
-      },
-    ]
-  })
-}
-
-/** Posts are listed with their loads, and no check sizes them. One has to do where several meet. */
-export const weakPosts = (pass: DesignPass): MemberUse[] =>
-  postPlaces(pass).flatMap(({ name, kN, posts: [post] }) => {
-    const section = sectionByKey(post?.section, pass.spec.sections)
-    if (!post || !section) return []
-    const { Ncx, Ncy } = caps(section, pass.limits.k1Imposed, post.length, post.length)
-    return [{ name, use: (HALF_LIVE_FACTOR * 1000 * kN) / Math.min(Ncx, Ncy) }]
-  })
-
-/** Those that fail get another section first. */
-const deepBeams = ({ beams, storeys, spec }: DesignPass): string[] =>
-  beams.flatMap(({ label, section, transfer, level }) => {
-    const joists = storeys.find(({ index }) => index === level)?.floor?.section
-    const drop = (sectionByKey(section, spec.sections)?.depth ?? 0) - (joists?.depth ?? 0)
-    return transfer && !transfer.fails && joists && drop > 0 ? [`${label} (${Math.round(drop)} mm)`] : []
-  })
-
-export const roomsUnderUpperWalls = (pass: DesignPass): DesignGap[] => [
+/** The gravest first. */
+const LISTS: readonly ListOfAlike[] = [
   {
-    matter:
-      'Posts stand in rooms, because upper walls have no wall under them — a wall or a beam goes there instead, or the engineer designs each post and what it stands on',
-    members: postPlaces(pass)
-      .filter(({ posts }) => posts.some(({ transfer }) => transfer))
-      .map(({ name, kN }) => `${name} (${fixed(kN, 1)} kN)`),
-    isForBuilder: true,
+    kind: 'bare-wall',
+    list: {
+      matter:
+        'Upper walls stand on no wall below, and nothing could be designed under them — walls go there, or the engineer designs beams',
+      unit: ' mm',
+    },
+    mayFall: true,
   },
   {
-    matter:
-      'Beams under upper walls are deeper than the floor joists and show below the ceiling — they are boxed in, or the engineer designs flush steel beams',
-    members: deepBeams(pass),
-    isForBuilder: true,
+    kind: 'weak-beam',
+    list: {
+      matter:
+        'Beams under upper walls are too weak, even in the largest section tried — walls or posts go under them part-way, or the engineer designs them',
+      unit: '%',
+    },
+    mayFall: true,
   },
+  {
+    kind: 'post',
+    list: {
+      matter:
+        'Posts stand in rooms, because upper walls have no wall under them — a wall or a beam goes there instead, or the engineer designs each post and what it stands on',
+      unit: ' kN',
+    },
+  },
+  {
+    kind: 'beam-on-bearer',
+    list: {
+      matter:
+        'Beams under upper walls end on floor bearers, which are designed without them — the engineer confirms the bearers',
+      unit: ' kN',
+    },
+  },
+  {
+    kind: 'deep-beam',
+    list: {
+      matter:
+        'Beams under upper walls are deeper than the floor joists and show below the ceiling — they are boxed in, or the engineer designs flush steel beams',
+      unit: ' mm',
+    },
+  },
+  { kind: 'carried-wall', list: null },
 ]
+
+/** The worst first. What several beams bring to one place adds up. */
+const listed = (alike: readonly OneOfMany[], unit: string): string[] =>
+  [...groupBy(alike, ({ about }) => about)]
+    .map(([about, together]) => ({ about, total: sum(together.map(({ figure }) => figure)) }))
+    .sort((one, other) => other.total - one.total)
+    .map(({ about, total }) => `${about} (${roundTo(total, 1)}${unit})`)
+
+export function joinAlike(pass: DesignPass): void {
+  for (const { kind, list, mayFall } of LISTS) {
+    const alike = pass.manyAlike.filter((warning) => warning.kind === kind)
+    if (alike.length < (mayFall ? 1 : 2)) continue
+    const sentences = alike.map(({ sentence }) => sentence)
+    pass.warnings = pass.warnings.filter((warning) => !sentences.includes(warning))
+    const warnings = mayFall ? pass.gravest.mayFall : pass.warnings
+    if (alike.length === 1) {
+      warnings.push(...sentences)
+    } else if (list) {
+      const members = listed(alike, list.unit)
+      warnings.push(gapSentence({ matter: list.matter, members, isForBuilder: true }))
+    }
+  }
+}

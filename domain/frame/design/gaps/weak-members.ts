@@ -12,8 +12,8 @@ import { pressedStuds } from '@/domain/frame/design/gaps/pressed-studs'
 import { weakTrimmers } from '@/domain/frame/design/gaps/stair-trimmers'
 import { weakUnderBeams, weakUnderGirders } from '@/domain/frame/design/gaps/studs-under-points'
 import { weakUnderJambs } from '@/domain/frame/design/gaps/under-jambs'
-import { weakPosts } from '@/domain/frame/design/gaps/under-upper-walls'
 import { weakJambs } from '@/domain/frame/design/gaps/weak-jambs'
+import { weakPosts } from '@/domain/frame/design/gaps/weak-posts'
 import { failedLintels, overloadedLintels, overloadedStuds } from '@/domain/frame/design/gaps/whole-loads'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import type { FrameCheck } from '@/domain/frame/records/frame-check'
@@ -38,9 +38,9 @@ const nameOf = ({ application, subject }: FrameCheck): string =>
     ? subject.replace(' — ', ' ').replace(/ \(.*$/, '')
     : subject.replace(/ (?:—|under wall) .*$/, '')
 
-/** Of the lintels only those by a table fail as they are. */
-const isPlain = ({ application, basis }: FrameCheck): boolean =>
-  application === 'lintel' ? basis === 'table' : SIZED.has(application)
+/** Of the lintels only those by a table fail as they are. Beams under upper walls have warnings of their own. */
+const isPlain = ({ id, application, basis }: FrameCheck): boolean =>
+  application === 'lintel' ? basis === 'table' : SIZED.has(application) && !id.startsWith('transfer:')
 
 /** What fails by less than half a per cent fails all the same. */
 const BY_A_HAIR = 1.01

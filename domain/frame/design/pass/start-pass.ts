@@ -122,6 +122,7 @@ export function startPass(
     anchorTo: 'slab',
     warnings: [],
     gravest: { block: [], engineer: [], mayFall: [] },
+    manyAlike: [],
     assumptions,
     checks: [],
   }

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
-import { roomsUnderUpperWalls } from '@/domain/frame/design/gaps/under-upper-walls'
+import { joinAlike } from '@/domain/frame/design/gaps/under-upper-walls'
 import type { JoistUpsize } from '@/domain/frame/design/pass/design-pass'
 import { startPass } from '@/domain/frame/design/pass/start-pass'
 import { storeyStage } from '@/domain/frame/design/pass/storeys'
@@ -37,8 +37,8 @@ describe('an upper wall across the joists', () => {
   test('stands on them, and its weight goes on to the walls under their ends, down to the lowest', () => {
     const pass = carry([storey(0, MIDDLE), storey(1, MIDDLE), storey(2, { ...MIDDLE, ...across })])
     expect(statuses(pass)).toEqual(['transfer:2/U pass', 'support:2:U pass'])
-    expect(pass.checks[1]?.detail).toBe(
-      '5000 of 5000 is not over a wall of Level 1: 0–5000 along it: the MGP10 240×45 joists take it. Indicative — the engineer confirms the support.',
+    expect(pass.warnings).toContain(
+      'Level 2 wall U: 5000 of its 5000 is not over a wall of Level 1 — 0–5000 along it: the MGP10 240×45 joists take it. Indicative; the engineer confirms it.',
     )
     // 12 joists with 0.27 kN each, shared by the walls on both sides
     expect(pass.transfers).toEqual(
@@ -85,12 +85,9 @@ describe('an upper wall along the joists', () => {
       ['post:1:U:2', [3000, 3000], 0, 2490],
     ])
     expect(pass.postLoads.map(({ level, kN }) => [level, kN])).toEqual([[0, 1.6], [0, 1.6]]) // biome-ignore format: a row
-  })
-
-  test('meets another on a post, of which the builder hears once, with both loads', () => {
-    const pass = carry([storey(0, MIDDLE), storey(1, { U: [3000, 0, 3000, 2000], V: [3000, 2000, 3000, 4000] })])
-    const [posts] = roomsUnderUpperWalls(pass)
-    expect([pass.posts.length, posts?.members]).toEqual([2, ['Ground at 3000, 2000 (3.2 kN)']])
+    expect(pass.warnings[0]).toBe(
+      'L1.Transfer beam U lands on no wall of Ground at 3000, 1000 — a post (1.60 kN) stands there on a footing; the engineer confirms it.',
+    )
   })
 
   test('on a floor bearer, hands its load to what holds that one up', () => {
@@ -118,6 +115,36 @@ describe('an upper wall along the joists', () => {
       /^FAILS — no section on the beam ladder \(MGP10 190×45, .*\) carries it over 8000;/,
     )
   })
+})
+
+test.each<[string, Lines, number, [first: RegExp[], then: RegExp[]]]>([
+  [
+    'one of each kind stands as it is',
+    { U: [3000, 4500, 3000, 8000] },
+    40_000,
+    [[/^L1\.Transfer beam U: FAILS at 3500/], [/^L1\.Transfer beam U lands on no wall/, /^Level 1 wall U: 3500 of/]],
+  ],
+  [
+    'beams that fail are listed',
+    { U: [3000, 0, 3000, 8000] },
+    40_000,
+    [
+      [/ too weak, .*: L1\.Transfer beam U:1 \(192%\), L1\.Transfer beam U:2 \(192%\)\.$/],
+      [/^Level 1 wall U: 7000 of/],
+    ],
+  ],
+  [
+    'posts are listed, the heaviest first, and an assumption has the walls',
+    { U: [6000, 4000, 6000, 2000], V: [6000, 0, 6000, 2000] },
+    0,
+    [[], [/^Before you build: Posts .*: Ground at 6000, 2000 \(3\.2 kN\), Ground at 6000, 4000 \(1\.6 kN\)\.$/]],
+  ],
+])('what the builder reads of upper walls: %s', (_, upper, roof, expected) => {
+  const pass = carry([storey(0, { L: [3000, 3500, 3000, 4500] }), storey(1, upper)], { roof })
+  joinAlike(pass)
+  expect([pass.gravest.mayFall, pass.warnings]).toEqual(
+    expected.map((texts) => texts.map((text) => expect.stringMatching(text))),
+  )
 })
 
 test.each<[string, Lines, Lines]>([

@@ -1,4 +1,4 @@
-import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { type DesignPass, warnOfOne } from '@/domain/frame/design/pass/design-pass'
 import { beamLadder } from '@/domain/frame/design/pass/section-ladders'
 import { transferAssumptions } from '@/domain/frame/design/sizing/transfer-texts'
 import { storeyPair, type UnsupportedWall, unsupportedWall } from '@/domain/frame/design/sizing/unsupported-walls'
@@ -71,9 +71,11 @@ function reportWall(pass: DesignPass, wall: UnsupportedWall, results: readonly R
     ratio: null,
     detail: `${open} of ${length} is not over a wall of ${lower.name}: ${texts || 'nothing could be designed under it'}. Indicative — the engineer confirms the support.`,
   })
-  // The engineer reads of the others in their checks.
-  if (texts) return
-  pass.warnings.push(
-    `${upper.name} wall ${wallId}: ${open} of its ${length} is not over a wall of ${lower.name} — nothing could be designed under it; a beam or engineer's detail is needed. Indicative; the engineer confirms it.`,
-  )
+  const done = texts || "nothing could be designed under it; a beam or engineer's detail is needed"
+  warnOfOne(pass, {
+    kind: texts ? 'carried-wall' : 'bare-wall',
+    sentence: `${upper.name} wall ${wallId}: ${open} of its ${length} is not over a wall of ${lower.name} — ${done}. Indicative; the engineer confirms it.`,
+    about: `${upper.prefix}${wallId}`,
+    figure: open,
+  })
 }

@@ -1,5 +1,6 @@
 import type { DesignPass, WallLineWeight } from '@/domain/frame/design/pass/design-pass'
 import { WALL_G_KPA } from '@/domain/frame/footing-loads/wall-weight'
+import type { FrameCheck } from '@/domain/frame/records/frame-check'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
 import { fixed, roundTo } from '@/domain/shared/rounding'
 import { counted } from '@/domain/shared/texts'
@@ -84,12 +85,29 @@ export const beamDetail = (
 ): string =>
   `Designed by the frame — no wall of ${below} under this stretch. ${loadText(line)}; + ${mm(floor.width)} of floor (${kN(floor.G)} G / ${kN(floor.Q)} Q kN/m). Bears on ${bears}. ${detail} Reactions by tributary length (continuity over an inner bearing adds about a quarter to it). The engineer confirms the beam, its bearings, the stud packs under them and any post and footing.`
 
+export const failsWarning = (name: string, span: number, { label }: FrameSection, { ratio }: FrameCheck): string =>
+  `${name}: FAILS at ${mm(span)} span — the ${label} drawn is the largest section tried (${Math.round((ratio ?? 0) * 100)}% utilised), a placeholder; support it part-way or have the engineer design it.`
+
+export const deepWarning = (name: string, { label, depth }: FrameSection, joistDepth: number, below: string): string =>
+  `${name}: ${label} is deeper than the ${mm(joistDepth)} floor joists — it drops ${mm(depth - joistDepth)} below them into ${below}'s ceiling, or the engineer details a flush steel beam.`
+
 export const postDetail = (load: number, below: string, isLowest: boolean): string =>
   `${kN(load)} kN from the transfer beam (G + Q). The beam lands on no wall of ${below} here. Posts are the engineer's to size — no column check is run; ${
     isLowest
       ? "the footing under it is the engineer's."
       : `it stands on the floor of ${below}, which must be designed to carry it down.`
   }`
+
+export const postWarning = (
+  name: string,
+  below: string,
+  [x, y]: readonly [number, number],
+  load: number,
+  isLowest: boolean,
+): string =>
+  `${name} lands on no wall of ${below} at ${x}, ${y} — a post (${kN(load)} kN) stands there${
+    isLowest ? ' on a footing' : ` on the floor of ${below}, which must carry it down`
+  }; the engineer confirms it.`
 
 export const bearerWarning = (name: string, id: string, load: number): string =>
   `${name} bears on bearer ${bearerId(id)} (${fixed(load, 1)} kN) — that point load is not in the bearer's design; the engineer confirms it.`

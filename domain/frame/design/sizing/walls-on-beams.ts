@@ -1,4 +1,4 @@
-import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { type DesignPass, warnOfOne } from '@/domain/frame/design/pass/design-pass'
 import { floorLimits } from '@/domain/frame/design/pass/section-ladders'
 import { defaultPost, reactionsOf, spansOf } from '@/domain/frame/design/sizing/beams-and-posts'
 import { bringDown, bringDownByBearer } from '@/domain/frame/design/sizing/point-loads'
@@ -6,10 +6,14 @@ import {
   beamDetail,
   beamResult,
   beamSubject,
+  bearerId,
   bearerWarning,
   bearsText,
+  deepWarning,
   failsText,
+  failsWarning,
   postDetail,
+  postWarning,
   type Support,
   whereText,
 } from '@/domain/frame/design/sizing/transfer-texts'
@@ -141,13 +145,17 @@ function sizeBeam(
   const passes = check.status === 'pass'
   const detail = beamDetail(lower.name, line, floor, bearsText(supports), check.detail)
   pass.checks.push({ ...check, detail: passes ? detail : `${failsText(ladder, span, section)}${detail}` })
+  if (!passes) {
+    const sentence = failsWarning(fullName, span, section, check)
+    warnOfOne(pass, { kind: 'weak-beam', sentence, about: fullName, figure: Math.round(100 * (check.ratio ?? 0)) })
+  }
   return { section, passes }
 }
 
 /** Draws the beam with its top at that of the joists. */
 function drawBeam(
   pass: DesignPass,
-  { upper, wallId, line, isAcrossJoists, start }: UnsupportedWall,
+  { upper, lower, wallId, line, isAcrossJoists, start }: UnsupportedWall,
   { suffix }: Stretch,
   { fullName, supports, points, span, floor }: TransferBeam,
   section: FrameSection,
@@ -170,6 +178,11 @@ function drawBeam(
     transfer: { level: upper.index, wallId, mode, ...(!passes && { fails: true }) },
   }
   pass.beams.push(member)
+  const joistDepth = upper.floor?.section.depth ?? 0
+  if (joistDepth > 0 && section.depth > joistDepth) {
+    const sentence = deepWarning(fullName, section, joistDepth, lower.name)
+    warnOfOne(pass, { kind: 'deep-beam', sentence, about: fullName, figure: section.depth - joistDepth })
+  }
   return member
 }
 
@@ -190,7 +203,8 @@ function bringReactionsDown(
     if (!on) {
       standPost(pass, wall, stretch, beam, member, index + 1, point, kN)
     } else if (on.bearer) {
-      pass.warnings.push(bearerWarning(fullName, on.id, kN))
+      const sentence = bearerWarning(fullName, on.id, kN)
+      warnOfOne(pass, { kind: 'beam-on-bearer', sentence, about: `${fullName} on ${bearerId(on.id)}`, figure: kN })
       bringDownByBearer(pass, at, upper, on.id, point, kN, fullName)
     } else {
       const key = frameKey(lower.index, on.id)
@@ -205,7 +219,7 @@ function standPost(
   pass: DesignPass,
   { upper, lower, at, wallId }: UnsupportedWall,
   { suffix }: Stretch,
-  { name }: TransferBeam,
+  { name, fullName }: TransferBeam,
   beam: FrameMember,
   number: number,
   point: PlanPoint,
@@ -244,4 +258,6 @@ function standPost(
     ratio: null,
     detail: postDetail(kN, lower.name, at === 0),
   })
+  const sentence = postWarning(fullName, lower.name, point, kN, at === 0)
+  warnOfOne(pass, { kind: 'post', sentence, about: `${lower.name} at ${point.join(', ')}`, figure: kN })
 }
