@@ -348,8 +348,9 @@ test('a page that was still being opened goes with whoever asked for it', async 
   await openApp('/projects', { as: 'owner' })
   const tab = { document: document.implementation.createHTMLDocument(), location: { replace: vi.fn() }, close: vi.fn() }
   vi.spyOn(window, 'open').mockReturnValue(tab as never)
-  const arrive = holdAnswers(/\/handoff$/)
+  slow = /\/handoff$/
   openWeb('/timesheets')
+  await waitFor(() => expect(saves).toHaveLength(1))
   await signOut()
   expect(tab.close).toHaveBeenCalled()
   arrive()
@@ -460,10 +461,8 @@ test.each([
     const hear = (what: unknown) => void heard.push(`${name} ${what}`)
     const begun = (async () => call(ANYTHING, ANYTHING, ANYTHING, ANYTHING))()
     begun.then((answer) => answer?.done ?? answer).then(hear, hear)
-    await vi.waitFor(
-      () => expect(asked, `${name} asks for nothing when it is given ANYTHING`).toHaveBeenCalled(),
-      40_000,
-    )
+    const hasAsked = () => expect(asked, `${name} asks for nothing when it is given ANYTHING`).toHaveBeenCalled()
+    await vi.waitFor(hasAsked, { timeout: 40_000, interval: 2 })
   }
   expect(heard).toEqual([])
 
