@@ -61,6 +61,8 @@ export async function openInAppBrowser(address: string | Promise<string>, _look?
 
 const SIGN_IN_WINDOW = 'tarnel-sign-in'
 const BLOCKED = 'Your browser blocked the sign-in window. Allow pop-ups for this page, then try again.'
+const NOTHING_KEPT =
+  'Your browser has no room left for this page, or keeps nothing for it. Sign in with your email instead.'
 const SIGN_IN_SIZE = { width: 500, height: 650 }
 
 export async function openSignInPage(address: Promise<string>, returnAddress: string): Promise<string | null> {
@@ -75,8 +77,9 @@ export async function openSignInPage(address: Promise<string>, returnAddress: st
     return result.type === 'success' ? result.url : null
   } catch (failure) {
     early?.close()
-    const isBlocked = fieldOf(failure, 'code') === 'ERR_WEB_BROWSER_BLOCKED'
-    throw isBlocked ? new Error(BLOCKED, { cause: failure }) : failure
+    if (fieldOf(failure, 'code') === 'ERR_WEB_BROWSER_BLOCKED') throw new Error(BLOCKED, { cause: failure })
+    // The window finds in the browser's storage to which page it belongs.
+    throw failure instanceof DOMException ? new Error(NOTHING_KEPT, { cause: failure }) : failure
   }
 }
 

@@ -35,6 +35,8 @@ test('a browser without any room left still lets people in', async () => {
       }
     }
   })
+  await tap(page.getByRole('button', { name: 'Continue with Google' }))
+  await page.getByText(/no room left for this page.* Sign in with your email instead/).waitFor()
   await tap(page.getByRole('button', { name: 'Sign in', exact: true }))
   await page.getByRole('tab', { name: 'Inbox' }).waitFor()
 })
