@@ -84,7 +84,7 @@ test('of one invoice photographed by two people at once, the second is held, als
     /^Possible duplicate: Boreal .* is already recorded on (Pier|Wharf), with the same/i,
   )
   const told = saved.map(({ saved: { message } }) => message).sort((one, other) => one.length - other.length)
-  expect(told).toEqual([expect.stringMatching(/waits to be approved\.$/), expect.stringMatching(/the copy was held/)])
+  expect(told).toEqual([expect.stringMatching(/waits to be approved\.$/), expect.stringMatching(/not a duplicate\.$/)])
 })
 
 test('a bill that somebody has tried out on a practice job is no copy on the real one', async () => {
@@ -160,7 +160,7 @@ test('GST that can not be in a total is marked as estimated, and the person hear
   const { data } = await firm.admin.from('cost_entries').select('gst_basis, approved')
   expect(data).toEqual([{ gst_basis: 'estimated', approved: false }])
   const copy = await entriesApi.save(body)
-  expect(copy.message).toMatch(/looks like one already recorded/)
+  expect(copy.message).toMatch(/doesn't count in the job's costs yet/)
   expect(copy.message).toMatch(told)
 })
 

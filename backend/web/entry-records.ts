@@ -133,15 +133,17 @@ async function recordCost(paper: CheckedPaper): Promise<Told> {
   }
   const held = await inTurn(call.backend, `bills ${orgId}`, async () => {
     const hold = await holdFor(call.context, cost)
-    checked(await moneyDb.from('cost_entries').upsert({ ...cost, ...hold?.columns }, ONCE))
+    checked(await moneyDb.from('cost_entries').upsert({ ...cost, ...hold }, ONCE))
     return hold
   })
   await afterCostChange(call.context, [cost])
   const total = money(Number(values.total_inc_gst), { cents: true })
-  const where = countableCostEntry(cost)
-    ? "is in the job's costs and waits to be approved"
-    : "counts in the job's costs as soon as it is approved"
-  const message = held?.message ?? `${invoice.supplier_name}, ${total}, ${where}.`
+  const where = held
+    ? "doesn't count in the job's costs yet. If it is a copy, void it on Job Costs; if not, mark it there as not a duplicate"
+    : countableCostEntry(cost)
+      ? "is in the job's costs and waits to be approved"
+      : "counts in the job's costs as soon as it is approved"
+  const message = `${invoice.supplier_name}, ${total}, ${where}.`
   return { message: [message, note].filter(Boolean).join(' '), held: held !== null }
 }
 

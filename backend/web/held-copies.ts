@@ -1,12 +1,6 @@
 import { checked } from '@/backend/web/serving/firm-data'
 import type { FirmCall } from '@/backend/web/serving/route'
-import {
-  type BillRow,
-  doorWords,
-  likelyDuplicate,
-  possibleDuplicateHold,
-  possibleDuplicateItemCopy,
-} from '@/domain/finance/costs/possible-duplicates'
+import { type BillRow, likelyDuplicate, possibleDuplicateHold } from '@/domain/finance/costs/possible-duplicates'
 import { pagedById } from '@/domain/shared/paged-reads'
 import type { Tables } from '@/domain/shared/tables'
 
@@ -15,11 +9,7 @@ import type { Tables } from '@/domain/shared/tables'
  * two. Ask and save in one turn of the firm (`inTurn`), else two copies at once don't see each other.
  */
 
-interface Hold {
-  columns: Pick<Tables['cost_entries']['Insert'], 'duplicate_of' | 'hold_reason'>
-  /** The sentence for the person who records the copy. */
-  message: string
-}
+type Hold = Pick<Tables['cost_entries']['Insert'], 'duplicate_of' | 'hold_reason'>
 
 export async function holdFor({ db, orgId }: FirmCall['context'], bill: BillRow): Promise<Hold | null> {
   const recorded = checked(
@@ -51,9 +41,5 @@ export async function holdFor({ db, orgId }: FirmCall['context'], bill: BillRow)
   if (!found) return null
   const { of, why } = found
   const job = checked(await db.from('projects').select('name').eq('id', of.project_id).maybeSingle())
-  const told = possibleDuplicateItemCopy(bill, why, doorWords(bill.source))
-  return {
-    columns: { duplicate_of: of.id, hold_reason: possibleDuplicateHold(of, why, { jobName: job?.name }) },
-    message: `${told.title}. ${told.why}`,
-  }
+  return { duplicate_of: of.id, hold_reason: possibleDuplicateHold(of, why, { jobName: job?.name }) }
 }
