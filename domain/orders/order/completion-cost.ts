@@ -51,7 +51,12 @@ interface Step {
 
 const MOST_STEPS = 6
 const FOREIGN_KEY_VIOLATION = '23503'
-export const COST_NOT_REMOVED = 'completion cost could not be removed'
+const NOT_REMOVED = 'completion cost could not be removed'
+const UNREADABLE = 'cost entries unreadable'
+
+/** Why a cost that should go may still be there. */
+export const whyCostStays = ({ reason }: CompletionCost): string | undefined =>
+  [NOT_REMOVED, UNREADABLE].some((why) => reason?.startsWith(why)) ? reason : undefined
 
 const skipped = (reason: string): CompletionCost => ({ action: 'skipped', amount: 0, already_posted: 0, reason })
 
@@ -103,7 +108,7 @@ async function syncOnce(
   if (error) {
     const reason = isMissingColumnError(error, 'work_order_id')
       ? `cost_entries.work_order_id is missing — apply migration ${WORK_ORDER_COST_MIGRATION}; no completion cost was posted`
-      : `cost entries unreadable: ${error.message}`
+      : `${UNREADABLE}: ${error.message}`
     return { outcome: skipped(reason), again: false }
   }
   const isCompleted = order.status === 'completed'
@@ -225,7 +230,7 @@ async function changeEntry(
       await surely(() => costs().update({ duplicate_of: null }).eq('duplicate_of', entry.id))
       ;({ data, error } = await remove())
     }
-    if (!data?.length) return failed(COST_NOT_REMOVED, true)
+    if (!data?.length) return failed(NOT_REMOVED, true)
   } else {
     const update = (values: Partial<CostEntry>) =>
       surely(() =>

@@ -1,4 +1,4 @@
-import { COST_NOT_REMOVED, syncWorkOrderCompletionCost } from '@/domain/orders/order/completion-cost'
+import { syncWorkOrderCompletionCost, whyCostStays } from '@/domain/orders/order/completion-cost'
 import {
   afterWrite,
   followWrite,
@@ -37,8 +37,8 @@ export async function deleteWorkOrder(
       )
     }
     // If it was reopened or cancelled just now, its cost may still be on the job. Without the order nobody would find that.
-    const { reason } = await syncWorkOrderCompletionCost(context, prior)
-    if (reason === COST_NOT_REMOVED) {
+    const reason = whyCostStays(await syncWorkOrderCompletionCost(context, prior))
+    if (reason) {
       // Throws when somebody else has deleted the order just now, and its cost with it.
       await loadWorkOrder(context, workOrderId, projectId)
       throw new WorkOrderError('db', `purchase order delete failed: ${reason}`)

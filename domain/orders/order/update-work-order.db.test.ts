@@ -256,6 +256,8 @@ describe('the cost of completed work', () => {
     await firm.admin.from('work_orders').update({ status: 'cancelled' }).eq('id', order.id)
     const moneyDb = await failingClient(firm, 'DELETE cost_entries')
     await expect(deleteWorkOrder({ ...manager, moneyDb }, order.id)).rejects.toMatchObject({ code: 'db' })
+    const db = await failingClient(firm, 'GET cost_entries')
+    await expect(deleteWorkOrder({ ...manager, db }, order.id)).rejects.toMatchObject({ code: 'db' })
     const overtaken = await overtakenClient(firm, 'DELETE cost_entries', () => deleteWorkOrder(manager, order.id))
     await expect(deleteWorkOrder({ ...manager, moneyDb: overtaken }, order.id)).rejects.toThrow('not found')
     expect([await orderOf(order.id), await completionCosts()]).toEqual([null, []])
