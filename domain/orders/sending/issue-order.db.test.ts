@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { issueWorkOrderOrTender } from '@/domain/orders/sending/issue-order'
 import type { IssueContext, IssueInput } from '@/domain/orders/sending/issue-package'
-import { companyByEmail } from '@/domain/orders/sending/issue-partner'
+import { companyByEmail, resolvePartner } from '@/domain/orders/sending/issue-partner'
 import type { Row } from '@/domain/shared/tables'
 import { newId } from '@/domain/shared/tokens'
 import { failingClient } from '@/tests/failing-client'
@@ -422,6 +422,21 @@ describe('the company', () => {
     expect(data).toEqual([
       { contacts: [{ email: 'al@new.test' }], subcontractor_engagements: [{ project_id: job.id }] },
     ])
+  })
+
+  test('that comes back after it was deleted is another one: its register checks are not those of the old one', async () => {
+    const add = async (now: string) => {
+      const recipient = { email: 'al@new.test', company_name: 'New Co' }
+      return (
+        (await resolvePartner(firm.admin, firm.id, 'supplier', recipient, 'https://pm.test', new Date(now))).id ?? ''
+      )
+    }
+    const id = await add('2026-03-10T10:00:00Z')
+    await firm.admin.from('partner_invites').delete().eq('partner_id', id)
+    await firm.admin.from('contacts').delete().eq('company_id', id)
+    await firm.admin.from('companies').delete().eq('id', id)
+    expect(await add('2026-03-10T12:00:00Z')).not.toBe(id)
+    expect((await firm.admin.from('companies').select('id').eq('name', 'New Co')).data).toHaveLength(1)
   })
 
   test('is found by the address of a contact, then by its own, and by nothing like it', async () => {

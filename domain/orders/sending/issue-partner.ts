@@ -154,8 +154,10 @@ export async function resolvePartner(
       fill: role === 'supplier' && category ? { supplier_category: category } : null,
       contact: { name: textOf(recipient.contact_name) || null, email },
     })
-  // Of two people who send something to one new company at once, only one can add it. The other then finds it.
-  const place = Number.parseInt(hashOfText(nameKey(name)).slice(0, 8), 16)
+  // Of two people who send something to one new company at once, only one can add it. The other then finds it. With the
+  // hour in its id, one that comes back after it was deleted has nothing of what is still kept on the old one.
+  const hour = now.toISOString().slice(0, 13)
+  const place = Number.parseInt(hashOfText(`${nameKey(name)} ${hour}`).slice(0, 8), 16)
   const found = await add(idOfPlace(orgId, place))
     .catch(() => add())
     .catch(() => null)
