@@ -325,7 +325,7 @@ describe('what the design leaves out is said, with the members', () => {
     )
     expect(footingGapsIn([...warnings, ...assumptions])).toEqual([expect.stringContaining('Anchors of bottom plates')])
     expect(gaps).toContain(
-      'Before you build: Skillion trusses are tied down at both ends, but the connections and the fixings to order have the ties of one end only — the other end gets the same: T1.',
+      'For the engineer: Skillion trusses are tied down at both ends, but the connections show only one, and count only its screws or nails — the other end gets the same: T1.',
     )
   })
 

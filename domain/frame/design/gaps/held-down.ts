@@ -68,8 +68,7 @@ export const tieDownGaps = (pass: DesignPass): DesignGap[] => [
   },
   {
     matter:
-      'Skillion trusses are tied down at both ends, but the connections and the fixings to order have the ties of one end only — the other end gets the same',
+      'Skillion trusses are tied down at both ends, but the connections show only one, and count only its screws or nails — the other end gets the same',
     members: trussesOnTwoWalls(pass),
-    isForBuilder: true,
   },
 ]

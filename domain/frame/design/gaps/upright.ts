@@ -34,10 +34,9 @@ export function bracingGaps(pass: DesignPass): DesignGap[] {
     },
     {
       matter:
-        'Bracing should be spread evenly, and the nearest stands far from these outer walls — a bracing wall goes there',
+        'Bracing should be spread evenly, and the nearest stands far from these outer walls — a bracing wall goes there, or the engineer checks that the ceiling reaches that far',
       // Where the wind twists the house, bracing is added first.
       members: twisted.length > 0 ? [] : held,
-      isForBuilder: true,
     },
   ]
 }
