@@ -82,6 +82,9 @@ test('the signed contract ends the chase wherever it is filed', async () => {
     expect(await ask('owner', `POST ${address}`, paper)).toMatchObject({ status: 200 })
     expect(await openTasks(), address).toEqual([])
   }
+  // The phone may be closed before it names the job's paper.
+  const evidence = { allowed: true, detail: 'contract.jpg is filed on the job.' }
+  expect(await ask('owner', `GET /api/crm/leads/${other.id}/win-evidence`)).toMatchObject({ body: { evidence } })
 })
 
 test('only what was sent changes, and two people keep their changes of one lead', async () => {
