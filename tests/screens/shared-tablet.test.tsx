@@ -36,6 +36,7 @@ const openIf = (found: HTMLElement | null) => found && fireEvent.click(found)
 let saves: string[] = []
 /** The saves whose answer takes long. */
 let slow = /^$/
+let onItsWay = Promise.resolve()
 let arrive = () => {}
 let photos = 0
 
@@ -61,7 +62,7 @@ beforeEach(async () => {
 
   saves = []
   slow = /^$/
-  const onItsWay = new Promise<void>((resolve) => {
+  onItsWay = new Promise((resolve) => {
     arrive = resolve
   })
   const send = globalThis.fetch
@@ -404,10 +405,6 @@ test.each([
   await act(() => supabase.auth.signInWithPassword(ACCOUNT))
   await pause()
   const asked = vi.fn()
-  let arrive = () => {}
-  const onItsWay = new Promise<void>((resolve) => {
-    arrive = resolve
-  })
   const send = globalThis.fetch
   vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
     const answer = await send(input, init)
@@ -444,10 +441,6 @@ test.each([
   await openApp('/projects', { as: 'owner' })
   await pause()
   const asked = vi.fn()
-  let arrive = () => {}
-  const onItsWay = new Promise<void>((resolve) => {
-    arrive = resolve
-  })
   const send = globalThis.fetch
   vi.stubGlobal('fetch', async (input: string | Request, init?: RequestInit) => {
     if (/\/auth\//.test(input instanceof Request ? input.url : input)) return send(input, init)
