@@ -32,6 +32,13 @@ export interface Load<T> {
 export const isMissing = ({ data, error }: Pick<Load<unknown>, 'data' | 'error'>): boolean =>
   data === undefined && error !== null
 
+/**
+ * What to show of a long list whose first rows come first. Should the rest fail, they are no answer; and while there are
+ * none, nobody knows yet whether the person may see any.
+ */
+export const withFirstRows = <Row>(whole: Load<Row[] | null>, first: Load<Row[]>): Row[] | null | undefined =>
+  whole.data === undefined && whole.error === null && first.data?.length ? first.data : whole.data
+
 export interface LoadOptions<T> {
   /** What to show before the first answer, such as the list that another screen has just loaded. */
   initial?: T

@@ -10,7 +10,7 @@ import { Press } from '@/components/ui/press'
 import { SearchList } from '@/components/ui/search-list'
 import { useTextScale } from '@/components/ui/text-scale'
 import { colors, glass, spacing, type } from '@/components/ui/theme'
-import { useLoad } from '@/components/ui/use-load'
+import { useLoad, withFirstRows } from '@/components/ui/use-load'
 import { LoadedArea } from '@/components/ui/withheld'
 import { PROJECT_STATUS_LABEL, PROJECT_STATUS_TONE } from '@/domain/projects/project-statuses'
 import { money } from '@/domain/shared/format'
@@ -18,9 +18,8 @@ import { JOB_LIFE_STAGE_PILL, jobLifeStage } from '@/domain/tasks/job-life-stage
 
 export default function ProjectsScreen() {
   const projects = useLoad(() => unlessWithheld('projects', projectsApi.list))
-  // Of a long list the first rows come first. Should the rest fail, they are no answer.
   const newest = useLoad(projectsApi.newest, [], { once: true })
-  const known = projects.data === undefined && projects.error === null ? newest.data : projects.data
+  const known = withFirstRows(projects, newest)
   const [filter, setFilter] = useState<ProjectFilter>('live')
   const [search, setSearch] = useState('')
   const filters = useMemo(() => projectFilters(projects.data ?? undefined), [projects.data])

@@ -25,7 +25,7 @@ import type { FilterPillsProps } from '@/components/ui/controls'
 import type { PullToRefreshProps } from '@/components/ui/pull-to-refresh'
 import { LongList, SearchField } from '@/components/ui/search-list'
 import { colors, fonts, spacing, type } from '@/components/ui/theme'
-import { useLoad } from '@/components/ui/use-load'
+import { useLoad, withFirstRows } from '@/components/ui/use-load'
 import { LoadedArea } from '@/components/ui/withheld'
 import type { LeadView } from '@/domain/crm/leads/lead-view'
 import type { PipelineSetup } from '@/domain/crm/pipelines/pipeline-setup'
@@ -61,11 +61,10 @@ function useEarlySearch(search: string) {
 }
 
 export default function LeadsScreen() {
-  // Of a long list the first rows come first. Should the rest fail, they are no answer.
   const newest = useLoad(crmApi.newestOpenLeads, [], { once: true })
   const setup = useLoad(useSetupReader())
   const leads = useLoad(() => unlessWithheld('crm', () => crmApi.listLeads()))
-  const known = leads.data === undefined && leads.error === null ? newest.data : leads.data
+  const known = withFirstRows(leads, newest)
   const [chosenPipeline, choosePipeline] = useChosenPipeline()
   const pipeline = setup.data && shownPipeline(setup.data, chosenPipeline)
   const add = () => {
