@@ -532,6 +532,16 @@ describe('what is used up without a check is named, the worst first', () => {
     expect(short).toContain(expected)
   })
 
+  test.each([
+    [7000, 'Before you build'],
+    [4800, 'For the engineer'],
+  ])('who hears of a front without bracing, %d from the nearest', (depth, reader) => {
+    const house = box(9000, depth, { openings: doors('N', 2600, 1200, 5200) })
+    const { warnings, assumptions } = designHouseFrame(house, { material: 'timber', site: { windClass: 'N2' } })
+    const told = designGapsIn([...warnings, ...assumptions]).filter((gap) => gap.includes('spread evenly'))
+    expect(told).toEqual([expect.stringMatching(`^${reader}: `)])
+  })
+
   test.each<[string, Partial<FrameSpec>, string]>([
     ['bought', {}, "the truss plant's"],
     ['rolled by the firm', { material: 'steel' }, "the engineer's"],

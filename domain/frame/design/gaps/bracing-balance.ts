@@ -78,12 +78,15 @@ function isTwisted(pass: DesignPass, direction: BracingDirection, push: WindPush
   return push.kN * Math.abs(push.at - middle) > holds
 }
 
+/** What an open side does: the wind twists the house there, or the walls across hold it, and bracing is far or less so. */
+type OpenSide = 'twisted' | 'far' | 'near'
+
 /**
  * Outer walls beside all the bracing of their direction. The ceiling carries the wind from them to the nearest braced
  * wall, and reaches past that only half as far as it spans between two. If all the bracing stands on one side of where
  * the wind pushes, only the walls across can hold the house from turning.
  */
-export function openSides(pass: DesignPass): Record<'twisted' | 'held', string[]> {
+export function openSides(pass: DesignPass): Record<OpenSide, string[]> {
   const found = pass.bracing.directions.flatMap((direction) => {
     const duty = dutyOf(pass, direction)
     const lines = duty ? bracedLines(pass, direction, duty.push.kN) : []
@@ -103,10 +106,12 @@ export function openSides(pass: DesignPass): Record<'twisted' | 'held', string[]
     const isHeld = open.length > 0 && !isTwisted(pass, direction, duty.push)
     // Bracing that doesn't do anyway gets more walls first, and is looked at again with these.
     const getsMore = direction.status === 'fail' || isUnderBraced(direction, duty)
-    return isHeld && getsMore ? [] : open.map((line) => ({ ...line, isHeld }))
+    if (isHeld && getsMore) return []
+    const heldAt = (away: number) => (away > (CLEARLY * duty.widestGap) / 2 ? 'far' : 'near')
+    return open.map((line) => ({ ...line, side: isHeld ? heldAt(line.away) : 'twisted' }))
   })
   const farthest = found.sort((one, other) => other.away - one.away)
-  const named = (held: boolean) =>
-    farthest.filter(({ isHeld }) => isHeld === held).map(({ label, away }) => `${label} (${Math.round(away)} mm away)`)
-  return { twisted: named(false), held: named(true) }
+  const named = (wanted: OpenSide) =>
+    farthest.filter(({ side }) => side === wanted).map(({ label, away }) => `${label} (${Math.round(away)} mm away)`)
+  return { twisted: named('twisted'), far: named('far'), near: named('near') }
 }

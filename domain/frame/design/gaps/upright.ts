@@ -10,8 +10,11 @@ const withoutRoof = ({ storeys, roofBlocks, bracing }: DesignPass): string[] =>
     ? []
     : storeys.filter(({ index }) => bracing.directions.some(({ level }) => level === index)).map(({ name }) => name)
 
+const SPREAD =
+  'Bracing should be spread evenly, and the nearest stands far from these outer walls — a bracing wall goes there'
+
 export function bracingGaps(pass: DesignPass): DesignGap[] {
-  const { twisted, held } = openSides(pass)
+  const { twisted, far, near } = openSides(pass)
   return [
     {
       matter:
@@ -32,11 +35,8 @@ export function bracingGaps(pass: DesignPass): DesignGap[] {
         'Without a roof, the wind is taken on an outline that ends short of the outer walls, so the bracing is designed for too little of it — the engineer checks the bracing of each storey',
       members: withoutRoof(pass),
     },
-    {
-      matter:
-        'Bracing should be spread evenly, and the nearest stands far from these outer walls — a bracing wall goes there, or the engineer checks that the ceiling reaches that far',
-      // Where the wind twists the house, bracing is added first.
-      members: twisted.length > 0 ? [] : held,
-    },
+    // Where the wind twists the house, bracing is added first.
+    { matter: SPREAD, members: twisted.length > 0 ? [] : far, isForBuilder: true },
+    { matter: SPREAD, members: twisted.length > 0 ? [] : near },
   ]
 }
