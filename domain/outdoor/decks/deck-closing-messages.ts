@@ -1,6 +1,6 @@
 import { laidIn } from '@/domain/outdoor/decks/deck-brief'
 import { addEngineer, type DeckDraft } from '@/domain/outdoor/decks/deck-draft'
-import { deckFaults } from '@/domain/outdoor/decks/deck-gaps'
+import { DOUBTFUL_RATIO, deckFaults } from '@/domain/outdoor/decks/deck-gaps'
 import { openStairs } from '@/domain/outdoor/decks/deck-stair-gaps'
 import { DEEP_SITE_CLASSES } from '@/domain/outdoor/pergolas/pergola-brief'
 import { isOneOf } from '@/domain/shared/lists'
@@ -42,9 +42,6 @@ function closeSite(draft: DeckDraft, heightMax: number): void {
     draft.notes.push("Wind class not given — N2 assumed (only cyclonic regions change an unroofed deck's design).")
   }
 }
-
-/** A table may pass what the calculation doubts; so far over, an engineer looks at it. */
-const DOUBTFUL_RATIO = 1.35
 
 function closeTables(draft: DeckDraft): void {
   for (const { basis, calcRatio, subject, sectionLabel } of draft.checks) {

@@ -33,6 +33,12 @@ test.each<[string, ZoneBrief, RegExp[]]>([
   expect(gapsIn({ zones: [{ length: 4800, ...zone }] })).toEqual(gaps.map((gap) => expect.stringMatching(gap)))
 })
 
+test('a bearer that only its table passes', () => {
+  expect(gapsIn({ height: 2400, length: 2950, width: 4250, host: { wall: 'brick-veneer' } })).toContainEqual(
+    expect.stringMatching(/^Members pass by their table.*: Zone A bearer 1 \(122 %\)\.$/),
+  )
+})
+
 test('a deck without bearers, of which its own list tells', () => {
   expect(gapsIn({ subframe: 'steel', use: 'commercial', mount: 'freestanding' })).toEqual([])
 })

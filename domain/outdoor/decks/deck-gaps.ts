@@ -8,6 +8,20 @@ export const deckFaults = (deck: FrameOfDeck & StairsOfDeck): string[] => [
   ...deck.stairs.flatMap((stair) => stairFaults(deck, stair)),
 ]
 
+/** A table may pass what the calculation doubts; so far over, the design itself asks the engineer to look at it. */
+export const DOUBTFUL_RATIO = 1.35
+const CLEARLY_OVER = 1.1
+
+function doubtedMembers({ checks }: DeckDesign): string[] {
+  const named = checks.flatMap(({ subject, basis, status, calcRatio = 0 }) =>
+    basis === 'table' && status === 'pass' && calcRatio > CLEARLY_OVER && calcRatio <= DOUBTFUL_RATIO
+      ? [`${subject} (${Math.round(calcRatio * 100)} %)`]
+      : [],
+  )
+  if (named.length === 0) return []
+  return [`Members pass by their table, but not in the calculation — the engineer confirms them: ${named.join(', ')}.`]
+}
+
 /** Beside a high stair there is one too. */
 function undesignedPosts({ balustrades, stairs }: DeckDesign): string[] {
   if (balustrades.length === 0 && stairs.every(({ balustradeLm }) => balustradeLm === 0)) return []
@@ -22,6 +36,7 @@ function undesignedPosts({ balustrades, stairs }: DeckDesign): string[] {
  */
 export const deckGaps = (design: DeckDesign): string[] => [
   ...deckFaults(design),
+  ...doubtedMembers(design),
   ...openStairs(design),
   ...undesignedStairs(design),
   ...undesignedPosts(design),
