@@ -55,18 +55,19 @@ alter table platform.label_notes
   -- Whether its author is on the job's crew.
   add column if not exists on_job boolean,
   -- Whether its author showed neither an account of the firm nor a PIN of its crew.
-  add column if not exists by_visitor boolean not null default false,
+  add column if not exists by_visitor boolean,
   add column if not exists photos uuid[] not null default '{}',
   add column if not exists resolved_at timestamptz,
   add column if not exists number bigserial;
 create index if not exists label_notes_token on platform.label_notes (token, created_at);
 create index if not exists label_notes_unit on platform.label_notes (unit_id, created_at);
 
--- Photos of visitors, from before they were told from those of the crew.
+-- Notes from before visitors were told from the crew, and their photos. Each is looked at once: crew change their names.
+update platform.label_notes note set by_visitor = note.on_job is false and not exists (
+  select from platform.labels label join public.crew_members crew using (organisation_id)
+  where label.token = note.token and crew.name = note.author_name
+)
+where by_visitor is null;
 update public.documents photo set source_type = 'visitor_photo', folder = 'Visitors'
 from platform.label_notes note
-where photo.source_type = 'label' and photo.source_id = note.token and photo.id = any (note.photos)
-  and note.on_job is false and not exists (
-    select from public.crew_members crew
-    where crew.organisation_id = photo.organisation_id and crew.name = note.author_name
-  );
+where photo.source_type = 'label' and photo.source_id = note.token and photo.id = any (note.photos) and note.by_visitor;
