@@ -82,7 +82,7 @@ async function readCloseoutStages(): Promise<Map<string, string | null>> {
 async function listWith(readProjects: ReadProjects): Promise<ProjectListRecord[]> {
   const [read, stages] = await Promise.all([
     readProjects(`${COLUMNS}, ${COMPANY}, is_sandbox`).then((result) => {
-      const lacksSandbox = result.error?.code === '42703' || result.error?.message.includes('is_sandbox')
+      const lacksSandbox = result.error?.code === '42703' || result.error?.message?.includes('is_sandbox')
       return lacksSandbox ? readProjects(`${COLUMNS}, ${COMPANY}`) : result
     }),
     readCloseoutStages(),
