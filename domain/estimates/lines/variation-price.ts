@@ -17,7 +17,7 @@ export function priceRoughCosts({ labour, materials, subcontractor }: RoughCosts
   const cost = { labour, material: materials + subcontractor }
   const margins = resolveMargins(null, { ...job, margin_pct: job.original_margin_pct })
   const price = sellFromSplit(cost, margins)
-  const total = cost.labour + cost.material
+  const total = cents(cost.labour + cost.material)
   const margin = total !== 0 ? roundTo((price / total - 1) * 100, 8) : margins.material
   return { price: cents(price), margin }
 }
