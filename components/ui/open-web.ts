@@ -117,9 +117,10 @@ export async function openWhenKnown(url: Promise<string>): Promise<void> {
 }
 
 async function open(link: string | Promise<string>, look?: BrowserLook): Promise<void> {
+  const address = typeof link === 'string' ? link : forAsker(() => link)
   try {
-    await openInAppBrowser(typeof link === 'string' ? link : forAsker(() => link), look)
+    await openInAppBrowser(address, look)
   } catch {
-    await openLink(await link).catch(() => undefined)
+    await openLink(await address).catch(() => undefined)
   }
 }
