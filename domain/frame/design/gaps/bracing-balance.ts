@@ -78,7 +78,7 @@ function isTwisted(pass: DesignPass, direction: BracingDirection, push: WindPush
   return push.kN * Math.abs(push.at - middle) > holds
 }
 
-/** What an open side does: the wind twists the house there, or the walls across hold it, and bracing is far or less so. */
+/** The wind twists the house, or the walls across hold it; then the builder hears only of bracing that is clearly far away. */
 type OpenSide = 'twisted' | 'far' | 'near'
 
 /**
