@@ -164,6 +164,7 @@ test('what the database client asks again after a while is not for somebody who 
       ? Response.json({ access_token: 'a.b.c', refresh_token: 'r', expires_in: 3600, user: { id: 'max' } })
       : Response.json({}, { status: 503, headers: { 'Retry-After': '30' } }),
   )
+  await supabase.auth.signInWithPassword({ email: 'sam@firm.test', password: 'x' })
   const heard = vi.fn()
   supabase.from('profiles').select('role').then(heard)
   await vi.advanceTimersByTimeAsync(1_000)
@@ -172,4 +173,26 @@ test('what the database client asks again after a while is not for somebody who 
   vi.stubGlobal('fetch', async () => Response.json([]))
   await vi.advanceTimersByTimeAsync(60_000)
   expect(heard).not.toHaveBeenCalled()
+})
+
+test('a renewal that is refused after the sign-out ends nothing that the next person has begun', async () => {
+  const answers: Record<string, (answer: Response) => void> = {}
+  vi.stubGlobal('fetch', (address: string) => {
+    const [, asked = ''] = /(refresh_token|recover)/.exec(address) ?? []
+    if (asked) return new Promise((resolve) => (answers[asked] = resolve))
+    const session = { access_token: 'a.b.c', refresh_token: 'r', expires_in: 1, user: { id: 'sam' } }
+    return Promise.resolve(Response.json(session))
+  })
+  await supabase.auth.signInWithPassword({ email: 'sam@firm.test', password: 'x' })
+  accessToken()
+  await vi.waitFor(() => expect(answers.refresh_token).toBeDefined())
+  await endSession()
+  const heard = vi.fn()
+  supabase.auth.resetPasswordForEmail('max@firm.test').then(heard)
+  await vi.waitFor(() => expect(answers.recover).toBeDefined())
+  answers.refresh_token?.(Response.json({ error_code: 'refresh_token_not_found' }, { status: 400 }))
+  await vi.advanceTimersByTimeAsync(100)
+  answers.recover?.(Response.json({}))
+  await vi.advanceTimersByTimeAsync(100)
+  expect(heard).toHaveBeenCalledWith(expect.objectContaining({ error: null }))
 })
