@@ -26,6 +26,14 @@ async function rowsOf(query: ReturnType<typeof readNewest>): Promise<JobDocument
   return data ?? []
 }
 
+/** The newest come first, what visitors have left at labels last. */
+async function ownFirst(read: () => ReturnType<typeof readNewest>): Promise<JobDocument[]> {
+  const newest = await rowsOf(read())
+  const ofVisitors = newest.filter((document) => document.source_type === VISITOR_PHOTO)
+  if (ofVisitors.length === 0) return newest
+  return [...(await rowsOf(read().or(NOT_OF_VISITORS))), ...ofVisitors].slice(0, DOCUMENTS_LISTED)
+}
+
 const upload = (
   projectId: string,
   files: readonly FilePart[],
@@ -43,28 +51,23 @@ const upload = (
   )
 
 export const documentsApi = {
-  /** The newest come first, what visitors have left at labels last. */
-  async list(projectId: string): Promise<JobDocument[]> {
-    const newest = await rowsOf(readNewest(projectId))
-    const ofVisitors = newest.filter((document) => document.source_type === VISITOR_PHOTO)
-    if (ofVisitors.length === 0) return newest
-    return [...(await rowsOf(readNewest(projectId).or(NOT_OF_VISITORS))), ...ofVisitors].slice(0, DOCUMENTS_LISTED)
-  },
+  list: (projectId: string): Promise<JobDocument[]> => ownFirst(() => readNewest(projectId)),
 
   /**
    * Looks through all documents of a job, also those that the list leaves out. Gives the newest that have each word
    * somewhere in their name, type or folder, and are of the type, if one is given.
    */
-  async find(projectId: string, search: string, type: string): Promise<JobDocument[]> {
-    let query = readNewest(projectId)
-    if (type === NO_TYPE) query = query.or(`type.is.null,type.eq.,type.eq.${NO_TYPE}`)
-    else if (type !== '') query = query.eq('type', type)
-    // Letters and digits alone: all else may mean something in a filter or a pattern.
-    for (const word of search.match(/[\p{L}\p{N}]+/gu) ?? []) {
-      query = query.or(['name', 'type', 'folder'].map((column) => `${column}.ilike.%${word}%`).join())
-    }
-    return rowsOf(query)
-  },
+  find: (projectId: string, search: string, type: string): Promise<JobDocument[]> =>
+    ownFirst(() => {
+      let query = readNewest(projectId)
+      if (type === NO_TYPE) query = query.or(`type.is.null,type.eq.,type.eq.${NO_TYPE}`)
+      else if (type !== '') query = query.eq('type', type)
+      // Letters and digits alone: all else may mean something in a filter or a pattern.
+      for (const word of search.match(/[\p{L}\p{N}]+/gu) ?? []) {
+        query = query.or(['name', 'type', 'folder'].map((column) => `${column}.ilike.%${word}%`).join())
+      }
+      return query
+    }),
 
   /** A link that opens the file, for a while. */
   signedUrl: async (path: string | null): Promise<string> =>
