@@ -439,6 +439,8 @@ test.each([
   ['another tab has signed somebody else in', async () => undefined],
 ])('no answer comes to anybody once %s, whatever was asked, also by a call that is new', async (_, leave) => {
   await openApp('/projects', { as: 'owner' })
+  // What the app asks for by itself is asked by then.
+  await screen.findByRole('searchbox')
   await pause()
   const asked = vi.fn()
   const send = globalThis.fetch
