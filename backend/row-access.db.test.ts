@@ -356,7 +356,7 @@ test('a phone has the rights that were given a reason, and no others', async () 
   const functions = await asService<{ name: string }>(`
     select proname::text as name from pg_proc where pronamespace = 'public'::regnamespace
       and has_function_privilege('authenticated', oid, 'execute') order by 1`)
-  const asked = ['my_organisations', 'two_step_signin_required', 'withheld_areas']
+  const asked = ['my_organisations', 'two_step_signin_required', 'view_only_areas', 'withheld_areas']
   expect(functions.map(({ name }) => name)).toEqual(asked)
 })
 
@@ -387,7 +387,7 @@ test('a colleague from whom all was withheld gets at no row and changes none, in
   expect(await contents(tables)).toEqual(before)
 })
 
-test('the database and the services agree on the areas that a member may see', async () => {
+test('the database and the services agree on the areas that a member may see, and on those to look at only', async () => {
   const lists = [
     [],
     ['crm'],
@@ -395,6 +395,7 @@ test('the database and the services agree on the areas that a member may see', a
     ['-estimates', '-projects.edit', 'defects'],
     ['projects.view', '-documents'],
     ['-crm'],
+    ['crm.view', 'defects.edit', 'drawings', '-drawings.edit', 'variations.approve'],
     ['job-costs.approve', 'nonsense', 'org.settings'],
   ]
   const member = await firm.add('member_grants', { user_id: firm.people.crew })
@@ -408,6 +409,11 @@ test('the database and the services agree on the areas that a member may see', a
       const { rows } = await sql.query<{ area: string }>(
         'select area from unnest($1::text[]) area where private.may_see(area)',
         [areas],
+      )
+      const forms = ['crm', 'variations', 'defects', 'drawings'] as const
+      const viewOnly = await sql.query<{ area: string }>('select view_only_areas($1) area', [forms])
+      expect(viewOnly.rows.map(({ area }) => area).sort(), grants.join()).toEqual(
+        forms.filter((area) => can(held, `${area}.view`) && !can(held, `${area}.edit`)).sort(),
       )
       return rows.map(({ area }) => area)
     })

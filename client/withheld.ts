@@ -13,6 +13,18 @@ export async function withheldAreas(): Promise<ReadonlySet<string>> {
   }
 }
 
+const AREAS_WITH_FORMS = ['crm', 'variations', 'defects', 'drawings'] as const
+export type AreaWithForm = (typeof AREAS_WITH_FORMS)[number]
+
+/** Those that the person may see but not change: a form that they fill in would be refused. */
+export async function viewOnlyAreas(): Promise<ReadonlySet<string>> {
+  try {
+    return new Set((await supabase.rpc('view_only_areas', { p_areas: [...AREAS_WITH_FORMS] })).data)
+  } catch {
+    return new Set()
+  }
+}
+
 const isEmptyList = (loaded: unknown): boolean => Array.isArray(loaded) && loaded.length === 0
 
 /** What was loaded of an area, or null when that is nothing because the person may not see it. */

@@ -7396,6 +7396,10 @@ export interface Schema {
         Args: Record<PropertyKey, never>
         Returns: boolean
       }
+      view_only_areas: {
+        Args: { p_areas: string[] }
+        Returns: string[]
+      }
       withheld_areas: {
         Args: { p_areas: string[] }
         Returns: string[]

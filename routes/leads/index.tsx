@@ -26,7 +26,7 @@ import type { PullToRefreshProps } from '@/components/ui/pull-to-refresh'
 import { LongList, SearchField } from '@/components/ui/search-list'
 import { colors, fonts, spacing, type } from '@/components/ui/theme'
 import { useLoad, withFirstRows } from '@/components/ui/use-load'
-import { LoadedArea } from '@/components/ui/withheld'
+import { LoadedArea, useMayAdd } from '@/components/ui/withheld'
 import type { LeadView } from '@/domain/crm/leads/lead-view'
 import type { PipelineSetup } from '@/domain/crm/pipelines/pipeline-setup'
 import { money } from '@/domain/shared/format'
@@ -65,6 +65,7 @@ export default function LeadsScreen() {
   const setup = useLoad(useSetupReader())
   const leads = useLoad(() => unlessWithheld('crm', () => crmApi.listLeads()))
   const known = withFirstRows(leads, newest)
+  const mayAdd = useMayAdd('crm')
   const [chosenPipeline, choosePipeline] = useChosenPipeline()
   const pipeline = setup.data && shownPipeline(setup.data, chosenPipeline)
   const add = () => {
@@ -77,7 +78,7 @@ export default function LeadsScreen() {
         back
         eyebrow="crm"
         title="Leads"
-        right={known !== null && <IconButton icon="add" label="Quick add a lead" onPress={add} />}
+        right={mayAdd && known !== null && <IconButton icon="add" label="Quick add a lead" onPress={add} />}
       />
       <LoadedArea name="Leads" from={{ ...leads, data: known }}>
         {(found) =>
@@ -88,7 +89,7 @@ export default function LeadsScreen() {
               isWhole={leads.data !== undefined}
               chosenPipeline={chosenPipeline}
               onPipeline={choosePipeline}
-              onAdd={add}
+              onAdd={mayAdd ? add : undefined}
               from={[leads, setup]}
             />
           ) : (
@@ -107,7 +108,8 @@ interface LeadsListProps {
   isWhole: boolean
   chosenPipeline: string | null
   onPipeline: (id: string) => void
-  onAdd: () => void
+  /** None for whoever may only look at leads. */
+  onAdd?: () => void
   from: PullToRefreshProps['of']
 }
 
@@ -138,6 +140,7 @@ function LeadsList({ setup, leads, isWhole, chosenPipeline, onPipeline, onAdd, f
         <EmptyState icon="people-outline" title={`Nothing in ${stage.name}`} body="Tap Show all to see the rest." />
       )
     }
+    if (!onAdd) return <EmptyState icon="people-outline" title="No leads here" />
     return (
       <EmptyState
         icon="people-outline"

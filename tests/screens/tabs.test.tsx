@@ -318,13 +318,29 @@ test('whoever has no right to leads, tasks or jobs reads so, and not that there 
     ['/tasks', "Tasks aren't on for you"],
     [`/project/${job.id}/documents`, "Documents aren't on for you"],
     ['/leads/new', "Leads aren't on for you"],
-    ['/capture?kind=defect', /^Defects aren't on for you/],
+    ['/capture?kind=defect', /^You can't log defects/],
     ['/capture', "Jobs aren't on for you."],
   ] as const) {
     const { unmount: leave } = await openApp(address, { as: 'manager' })
     await screen.findByText(sentence)
     leave()
   }
+
+  // Nor is a form offered to whoever may look at an area and not change it.
+  const mayLook = ['defects.view', 'drawings.view', 'variations', '-variations.edit', 'crm.view']
+  await firm.admin.from('member_grants').update({ grants: mayLook }).eq('user_id', firm.people.manager)
+  for (const [address, title, add] of [
+    ['/leads', 'Leads', 'Quick add a lead'],
+    [`/project/${job.id}/defects`, 'Nothing open', 'Log a defect'],
+    [`/project/${job.id}/rfis`, 'No RFIs yet', 'Raise an RFI'],
+    [`/project/${job.id}/variations`, 'No variations yet', 'Raise a variation'],
+  ] as const) {
+    const { unmount: leave } = await openApp(address, { as: 'manager' })
+    await screen.findByText(title)
+    await waitFor(() => expect(screen.queryByRole('button', { name: add })).toBeNull())
+    leave()
+  }
+  await firm.admin.from('member_grants').update({ grants }).eq('user_id', firm.people.manager)
 
   // No list comes up before it.
   const newest = vi.spyOn(projectsApi, 'newest')

@@ -25,6 +25,7 @@ import { useMoves } from '@/components/ui/settled'
 import { spacing } from '@/components/ui/theme'
 import { isMissing, useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
+import { useMayAdd } from '@/components/ui/withheld'
 import { DEFECT_NEXT } from '@/domain/projects/defect-statuses'
 
 const EMPTY = { ...EMPTY_DEFECT, photos: [] as readonly PhotoFile[] }
@@ -40,6 +41,7 @@ export default function DefectsScreen() {
 function Defects({ id = '', name }: { id?: string; name?: string }) {
   const place = `defects ${id}` as const
   const defects = useLoad(id ? () => defectsApi.list(id) : null, [id])
+  const mayAdd = useMayAdd('defects')
   const busy = useBusy()
   const [filter, setFilter] = useState<DefectFilter>('open')
   const [wantsForm, setOpen] = useState<boolean | null>(null)
@@ -111,6 +113,7 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
         eyebrow="defects"
         title={name || 'Defects'}
         right={
+          mayAdd &&
           !isMissing(defects) && <IconButton icon="add" label="Log a defect" active={isOpen} onPress={toggleForm} />
         }
       />
@@ -149,7 +152,11 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
               }
               ListEmptyComponent={
                 filter === 'open' ? (
-                  <EmptyState icon="construct-outline" title="Nothing open" body="Tap + to log one where you stand." />
+                  <EmptyState
+                    icon="construct-outline"
+                    title="Nothing open"
+                    body={mayAdd ? 'Tap + to log one where you stand.' : undefined}
+                  />
                 ) : (
                   <EmptyState icon="construct-outline" title="No defects here" />
                 )

@@ -23,6 +23,7 @@ import { colors, spacing } from '@/components/ui/theme'
 import { useIsInFront } from '@/components/ui/use-is-in-front'
 import { isMissing, useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
+import { useMayAdd } from '@/components/ui/withheld'
 import { localDay } from '@/domain/shared/days'
 
 export default function RfisScreen() {
@@ -34,6 +35,7 @@ export default function RfisScreen() {
 function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
   const router = useRouter()
   const rfis = useLoad(id ? () => rfisApi.list(id) : null, [id])
+  const mayAdd = useMayAdd('drawings')
   const busy = useBusy()
   const isInFront = useIsInFront()
   const [filter, setFilter] = useState<RfiFilter>('open')
@@ -83,7 +85,10 @@ function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
         back
         eyebrow="rfis"
         title={name || 'RFIs'}
-        right={!isMissing(rfis) && <IconButton icon="add" label="Raise an RFI" active={isOpen} onPress={toggleForm} />}
+        right={
+          mayAdd &&
+          !isMissing(rfis) && <IconButton icon="add" label="Raise an RFI" active={isOpen} onPress={toggleForm} />
+        }
       />
       <UnsentList place={`rfis ${id}`} onSent={rfis.reload} />
       <AboveKeyboard style={styles.fill}>
@@ -121,7 +126,11 @@ function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
                     <EmptyState
                       icon="help-circle-outline"
                       title="No RFIs yet"
-                      body="When the drawings do not say, raise one from where you stand — tap + above."
+                      body={
+                        mayAdd
+                          ? 'When the drawings do not say, raise one from where you stand — tap + above.'
+                          : undefined
+                      }
                     />
                   ) : (
                     <EmptyState icon="help-circle-outline" title="Nothing here" />

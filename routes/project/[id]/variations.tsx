@@ -23,6 +23,7 @@ import { openWeb } from '@/components/ui/open-web'
 import { colors, spacing } from '@/components/ui/theme'
 import { isMissing, useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
+import { useMayAdd } from '@/components/ui/withheld'
 import type { VariationStatus } from '@/domain/projects/variation-statuses'
 import { money } from '@/domain/shared/format'
 
@@ -38,6 +39,7 @@ export default function VariationsScreen() {
 
 function Variations({ id = '', name }: { id?: string; name?: string }) {
   const variations = useLoad(id ? () => variationsApi.list(id) : null, [id])
+  const mayAdd = useMayAdd('variations')
   const busy = useBusy()
   const [filter, setFilter] = useState<VariationFilter>('all')
   const [wantsForm, setOpen] = useState<boolean | null>(null)
@@ -89,6 +91,7 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
         eyebrow="variations"
         title={name || 'Variations'}
         right={
+          mayAdd &&
           !isMissing(variations) && (
             <IconButton icon="add" label="Raise a variation" active={isOpen} onPress={toggleForm} />
           )
@@ -133,7 +136,7 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
                     <EmptyState
                       icon="swap-horizontal-outline"
                       title="No variations yet"
-                      body="Raise one the moment the scope moves — tap + above."
+                      body={mayAdd ? 'Raise one the moment the scope moves — tap + above.' : undefined}
                     />
                   ) : (
                     <EmptyState icon="swap-horizontal-outline" title="Nothing here" />
