@@ -4,26 +4,26 @@ import { supabase } from '@/client/requests/supabase'
 const AREAS = ['projects', 'tasks', 'crm', 'estimates', 'documents', 'subcontractors', 'variations', 'defects'] as const
 export type Area = (typeof AREAS)[number]
 
-/** Those that were withheld from the person: the database shows no row of them, as if there were none. */
-export async function withheldAreas(): Promise<ReadonlySet<string>> {
+type Areas = ReadonlySet<string>
+
+/** None where there is no answer: the services refuse by themselves what a person may not do. */
+const answerTo = async (question: PromiseLike<{ data: string[] | null }>): Promise<Areas> => {
   try {
-    return new Set((await supabase.rpc('withheld_areas', { p_areas: [...AREAS] })).data)
+    return new Set((await question).data)
   } catch {
     return new Set()
   }
 }
+
+/** Those that were withheld from the person: the database shows no row of them, as if there were none. */
+export const withheldAreas = (): Promise<Areas> => answerTo(supabase.rpc('withheld_areas', { p_areas: [...AREAS] }))
 
 const AREAS_WITH_FORMS = ['crm', 'variations', 'defects', 'drawings'] as const
 export type AreaWithForm = (typeof AREAS_WITH_FORMS)[number]
 
 /** Those that the person may see but not change: a form that they fill in would be refused. */
-export async function viewOnlyAreas(): Promise<ReadonlySet<string>> {
-  try {
-    return new Set((await supabase.rpc('view_only_areas', { p_areas: [...AREAS_WITH_FORMS] })).data)
-  } catch {
-    return new Set()
-  }
-}
+export const viewOnlyAreas = (): Promise<Areas> =>
+  answerTo(supabase.rpc('view_only_areas', { p_areas: [...AREAS_WITH_FORMS] }))
 
 const isEmptyList = (loaded: unknown): boolean => Array.isArray(loaded) && loaded.length === 0
 
