@@ -38,6 +38,8 @@ interface Owner {
   values: Map<string, unknown>
   /** Names whose newest value is not in the store yet. */
   changed: Map<string, Unstored>
+  /** The name whose value is on its way into the store. */
+  beingStored: string | null
   /** The texts that this page has read or written. Any other is a change of another page. */
   known: Map<string, string>
   /** Counts, for each value, how often another page has changed it while this one had it. */
@@ -50,6 +52,7 @@ const ownerOf = (person: string | null): Owner => ({
   firm: null,
   values: new Map(),
   changed: new Map(),
+  beingStored: null,
   known: new Map(),
   changedElsewhere: new Map(),
   storing: null,
@@ -170,8 +173,13 @@ async function store(of: Owner): Promise<void> {
   for (const [name, change] of of.changed) {
     if (!person) break
     of.changed.delete(name)
+    of.beingStored = name
+    const work = () =>
+      storeValue(of, person, name, change).finally(() => {
+        of.beingStored = null
+      })
     // A phone without room still has it in memory.
-    await otherPages.alone(() => storeValue(of, person, name, change)).catch(ignored)
+    await otherPages.alone(work).catch(ignored)
   }
   of.storing = null
 }
@@ -266,12 +274,14 @@ function become(person: string | null): void {
   reading = load(owner).catch(ignored)
 }
 
-/** What was changed here too, and isn't stored yet, catches up when it is. */
+/** What was changed here too, and isn't stored yet, catches up when it is. A browser may tell of a change after the next one. */
 async function showOther(key: string, text: string): Promise<void> {
   const of = owner
   if (!of.person || !key.startsWith(keyOf(of.person, ''))) return
   const stored = await readStored(of.person, key, text)
-  if (!stored || isOfOtherFirm(of, stored) || of.changed.has(stored.name)) return
+  const newest = await keyValueStore.getItem(key)
+  if (!stored || isOfOtherFirm(of, stored) || (newest !== null && newest !== text)) return
+  if (of.changed.has(stored.name) || of.beingStored === stored.name) return
   of.known.set(stored.name, text)
   showChange(of, stored.name, stored.value)
 }
