@@ -415,10 +415,10 @@ test('the database and the services agree on the areas that a member may see, an
       expect(viewOnly.rows.map(({ area }) => area).sort(), grants.join()).toEqual(
         forms.filter((area) => can(held, `${area}.view`) && !can(held, `${area}.edit`)).sort(),
       )
-      return rows.map(({ area }) => area)
+      return rows.map(({ area }) => area).sort()
     })
     const allowed = PERMISSION_AREAS.filter(({ area }) => can(held, `${area}.view` as never)).map(({ area }) => area)
-    expect(seen, grants.join()).toEqual(allowed)
+    expect(seen, grants.join()).toEqual(allowed.sort())
   }
 })
 
