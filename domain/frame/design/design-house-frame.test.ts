@@ -473,7 +473,7 @@ describe('what is used up without a check is named, the worst first', () => {
       'a thin lintel that the wind bends sideways',
       box(9000, 7000, { openings: doors('N', 1800, 1000) }),
       { material: 'steel', site: { windClass: 'C2' } },
-      'Lintels are checked for an … N-1 opening 1 (320% in the wind)',
+      'Lintels are checked for an … N-1 opening 1 (345% in the wind)',
     ],
     [
       'studs at the ends of bracing',
@@ -540,6 +540,15 @@ describe('what is used up without a check is named, the worst first', () => {
     const { warnings, assumptions } = designHouseFrame(house, { material: 'timber', site: { windClass: 'N2' } })
     const told = designGapsIn([...warnings, ...assumptions]).filter((gap) => gap.includes('spread evenly'))
     expect(told).toEqual([expect.stringMatching(`^${reader}: `)])
+  })
+
+  test('a front without bracing, while the wind twists the storey below', () => {
+    const front = doors('N', 2600, 1200, 5200)
+    const house = [[...front, ...doors('W', 2600, 700, 3700)], front].map((openings, storey) =>
+      box(9000, 7000, { level: { name: storey ? 'First' : 'Ground', ffl: 0, ceilingH: 2400, storey }, openings }),
+    )
+    const { assumptions } = designHouseFrame(house, { material: 'timber', site: { windClass: 'N2' } })
+    expect(assumptions).toContainEqual(expect.stringMatching(/^For the engineer: Bracing .*: L1\.N-1 or L1\.N-2 /))
   })
 
   test.each<[string, Partial<FrameSpec>, string]>([

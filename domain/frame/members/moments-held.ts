@@ -9,21 +9,24 @@ import type { FrameSection } from '@/domain/joinery/frame-sections'
  * steel other than lipped channels only a rough index is known.
  */
 
-/** Something holds its flanges at least this often. */
+/** What stands on a member or is fixed to it holds the flange that is pressed at least this often. */
 const HELD = 600
 
-export function uprightMoment(section: FrameSection, k1: number, span: number): number {
+/** `free` is how far the pressed flange runs without anything that holds it sideways. */
+export function uprightMoment(section: FrameSection, k1: number, span: number, free = Math.min(span, HELD)): number {
   const channel = lippedOf(section)
   if (!channel) return caps(section, k1, span, span).Mx
-  const held = Math.min(span, HELD)
-  const { phiMs, distortional } = lgsMemberCapacity(channel, section.grade, { ex: span, ey: held, ez: held })
-  return Math.min(phiMs, distortional.bending.design)
+  return lgsMemberCapacity(channel, section.grade, { ex: span, ey: free, ez: free }).phiMb
 }
 
 /** Lying flat, or bent sideways. */
 export function flatMoment(section: FrameSection, k1: number, span: number): number {
   const channel = lippedOf(section)
-  if (!channel) return weakMoment(caps(section, k1, span, span), section)
+  if (!channel) {
+    const upright = caps(section, k1, span, span)
+    // The index takes tubes as solid.
+    return Math.min(upright.Mx, weakMoment(upright, section))
+  }
   const { fy } = designStrength(section.grade, channel.t)
   return PHI_B * fy * flatModulus(channel, fy)
 }

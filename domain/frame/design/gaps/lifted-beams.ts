@@ -25,6 +25,12 @@ function pullsOfTrusses(pass: DesignPass, upliftKPa: number): Map<FramePanel, Po
 }
 
 /**
+ * The wind presses the lower flange of a lintel, and over the opening nothing holds that one. The roof pulls at the upper
+ * flange, which steadies the lintel as if the lower one ran free for this part of the span only.
+ */
+const FREE = 0.75
+
+/**
  * Lintels and beams that the wind would break by lifting the roof on them. Their checks know only what presses on them,
  * and in a strong wind the roof pulls two or three times as hard.
  */
@@ -32,8 +38,8 @@ export function liftedBeams(pass: DesignPass): MemberUse[] {
   const { spec, loads, checks, beams, rlw, flw, wallsAbove, tieDown } = pass
   const upliftKPa = tieDown?.netUpliftKPa ?? 0
   if (!(upliftKPa > 0)) return []
-  const shareUsed = (section: FrameSection | null, span: number, moment: number): number =>
-    section === null ? 0 : moment / uprightMoment(section, K1_GUST, span)
+  const shareUsed = (section: FrameSection | null, span: number, moment: number, free?: number): number =>
+    section === null ? 0 : moment / uprightMoment(section, K1_GUST, span, free)
   /** `roof` and `floor` are widths in mm, `walls` in kN/m. */
   const evenMoment = (span: number, roof: number, floor: number, walls = 0): number =>
     (((upliftKPa * roof) / 1000 - SURE_WEIGHT * ((loads.floorG * floor) / 1000 + walls)) * span ** 2) / 8
@@ -49,7 +55,7 @@ export function liftedBeams(pass: DesignPass): MemberUse[] {
         if (span === undefined) return []
         const moment = Math.max(evenMoment(span, ...widths), momentOver(opening, heels.get(panel)))
         const lintel = framedLintel(panel, index, spec.sections)
-        return [{ name: `${label} opening ${index + 1}`, use: shareUsed(lintel, span, moment) }]
+        return [{ name: `${label} opening ${index + 1}`, use: shareUsed(lintel, span, moment, FREE * span) }]
       })
     }),
     ...beams.map(({ label, section, length, span = length, loadWidth }) => ({

@@ -35,8 +35,8 @@ export function bracingGaps(pass: DesignPass): DesignGap[] {
         'Without a roof, the wind is taken on an outline that ends short of the outer walls, so the bracing is designed for too little of it — the engineer checks the bracing of each storey',
       members: withoutRoof(pass),
     },
-    // Where the wind twists the house, bracing is added first.
+    // Where the wind twists the house, the builder adds bracing there first.
     { matter: SPREAD, members: twisted.length > 0 ? [] : far, isForBuilder: true },
-    { matter: SPREAD, members: twisted.length > 0 ? [] : near },
+    { matter: SPREAD, members: twisted.length > 0 ? [...far, ...near] : near },
   ]
 }
