@@ -1,5 +1,7 @@
 /** The tabs of a browser share one store. */
 const LOCK = 'tarnel.kept'
+/** What one has stored reaches the others a moment later. Until then they read what stood there before, and would build on it. */
+const UNTIL_READ_MS = 50
 
 export const otherPages = {
   onStored: (listener: (key: string, text: string) => void): void => {
@@ -8,6 +10,10 @@ export const otherPages = {
     })
   },
   /** An address without https has no locks: there only two changes of the same moment get into each other's way. */
-  alone: async <Result>(work: () => Promise<Result>): Promise<Result> =>
-    globalThis.navigator?.locks ? navigator.locks.request(LOCK, work) : work(),
+  alone: async <Result>(work: () => Promise<Result>): Promise<Result> => {
+    if (!globalThis.navigator?.locks) return work()
+    return navigator.locks.request(LOCK, () =>
+      work().finally(() => new Promise((resolve) => setTimeout(resolve, UNTIL_READ_MS))),
+    )
+  },
 }
