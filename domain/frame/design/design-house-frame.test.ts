@@ -509,6 +509,12 @@ describe('what is used up without a check is named, the worst first', () => {
       'Girder trusses and beams end … G.M at 2955 (35.4 kN), G.E-1 at 3955 (35.4 kN)',
     ],
     [
+      'the end of such a beam between two studs, on a plate that bends too far without it',
+      storeys({ M: [0, 3500, 9000, 3500] }, { M: [0, 3500, 9000, 3500], P: [3000, 0, 3000, 3500] }),
+      {},
+      'Girder trusses and beams end … G.M-1 at 2955 (3.6 kN)',
+    ],
+    [
       'a post in a room',
       storeys({}, { M: [0, 4000, 9000, 4000], P: [5000, 0, 5000, 4000] }),
       { roof: { cladding: 'tile' } },

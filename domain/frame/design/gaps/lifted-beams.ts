@@ -25,8 +25,8 @@ function pullsOfTrusses(pass: DesignPass, upliftKPa: number): Map<FramePanel, Po
 }
 
 /**
- * The wind presses the lower flange of a lintel, and over the opening nothing holds that one. The roof pulls at the upper
- * flange, which steadies the lintel as if the lower one ran free for this part of the span only.
+ * The wind presses the lower flange of a lintel, and over the opening nothing holds that one. The roof pulls at the
+ * upper flange, which steadies the lintel as if the lower one ran free for this part of the span only.
  */
 const FREE = 0.75
 

@@ -17,8 +17,8 @@ import { sum } from '@/domain/shared/numbers'
 import { fixed } from '@/domain/shared/rounding'
 
 /**
- * A girder truss carries others, and brings their load to two points, and so do beams and
- * posts. Studs stand at their usual spacing all the same: such a point may meet one of them, or the top plate between two.
+ * A girder truss carries others, and brings their load to two points, and so do beams and posts. Studs stand at their
+ * usual spacing all the same: such a point may meet one of them, or the top plate between two.
  */
 
 /**
@@ -35,9 +35,11 @@ function useUnder(
   if (panel.params.openings?.some((opening) => x > opening.x && x < opening.x + opening.w)) return 0
   const under = fullStuds(panel).filter((stud) => Math.abs(stud.x - x) <= 1.5 * stud.w)
   if (under.length === 0) {
-    // Plates that the others bend too far are named for these.
-    const isNamed = topPlateUse(panel, others, sections) > CLEARLY
-    return topPlateUse(panel, [{ x, P }, ...(isNamed ? [] : others)], sections)
+    const before = topPlateUse(panel, others, sections)
+    const together = topPlateUse(panel, [{ x, P }, ...others], sections)
+    // Plates that the others bend too far are named for these, unless this load bends them clearly further.
+    const isNamed = before > CLEARLY && together < CLEARLY * before
+    return isNamed ? topPlateUse(panel, [{ x, P }], sections) : together
   }
   const holds = studHolds(panel, DEFAULT_LIMITS.k1Imposed, sections)
   return holds === null ? 0 : P / 1000 / (under.length * holds)
