@@ -473,7 +473,7 @@ describe('what is used up without a check is named, the worst first', () => {
       'a thin lintel that the wind bends sideways',
       box(9000, 7000, { openings: doors('N', 1800, 1000) }),
       { material: 'steel', site: { windClass: 'C2' } },
-      'Lintels are checked for an … N-1 opening 1 (345% in the wind)',
+      'Lintels are checked for an … N-1 opening 1 (374% in the wind)',
     ],
     [
       'studs at the ends of bracing',

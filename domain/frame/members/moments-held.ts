@@ -19,7 +19,7 @@ export function uprightMoment(section: FrameSection, k1: number, span: number, f
   return lgsMemberCapacity(channel, section.grade, { ex: span, ey: free, ez: free }).phiMb
 }
 
-/** Lying flat, or bent sideways. */
+/** Lying flat, as plates do: studs hold the lips wherever these are pressed. */
 export function flatMoment(section: FrameSection, k1: number, span: number): number {
   const channel = lippedOf(section)
   if (!channel) {
@@ -30,3 +30,10 @@ export function flatMoment(section: FrameSection, k1: number, span: number): num
   const { fy } = designStrength(section.grade, channel.t)
   return PHI_B * fy * flatModulus(channel, fy)
 }
+
+/** A channel's flanges turn about its web where nothing holds the pressed lips. Those for walls then keep 81 to 88 %. */
+const WITH_FREE_LIPS = 0.85
+
+/** Bent sideways over an opening. */
+export const sidewaysMoment = (section: FrameSection, k1: number, span: number): number =>
+  flatMoment(section, k1, span) * (lippedOf(section) ? WITH_FREE_LIPS : 1)

@@ -2,7 +2,7 @@ import { CLEARLY, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import { framedLintel } from '@/domain/frame/design/gaps/framed-lintels'
 import { liftedBeams } from '@/domain/frame/design/gaps/lifted-beams'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
-import { flatMoment } from '@/domain/frame/members/moments-held'
+import { sidewaysMoment } from '@/domain/frame/members/moments-held'
 import { K1_GUST } from '@/domain/frame/records/design-loads'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
@@ -23,7 +23,7 @@ export function sidewaysUse(
   if (!external) return 0
   // kPa over mm are N/m.
   const line = (wind.wallU * h) / 2 / 1000
-  return (line * w ** 2) / 8 / flatMoment(lintel, K1_GUST, w)
+  return (line * w ** 2) / 8 / sidewaysMoment(lintel, K1_GUST, w)
 }
 
 /** How much the wind uses of lintels and beams. Sideways only those lintels count that are clearly too weak. */
