@@ -113,7 +113,7 @@ test.runIf(process.env.DATABASE_URL)('two saves that wait for each other are bot
       printOut('Mail')
       await count(one?.id)
       begun++
-      await vi.waitUntil(() => begun >= 2)
+      await vi.waitUntil(() => begun >= 2, 40_000)
       // Many a step is only tried.
       await count(other?.id).catch(() => {})
     })

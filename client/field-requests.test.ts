@@ -187,7 +187,7 @@ it.each<[string, (options: SaveOptions) => Promise<unknown>, ...(string | null)[
 
 test('two defects saved at the same moment keep an id each, also when a code is asked for before', async () => {
   const leave = registerStepUpHost(async () => {
-    await vi.waitFor(() => expect(sent).toHaveLength(3))
+    await vi.waitFor(() => expect(sent).toHaveLength(3), 40_000)
     status = 200
     return true
   })

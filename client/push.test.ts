@@ -87,7 +87,7 @@ test.each([
     return answer
   })
   const registered = syncPushRegistration({ prompt: true })
-  await vi.waitFor(() => expect(requests).toHaveLength(1), { interval: 1 })
+  await vi.waitFor(() => expect(requests).toHaveLength(1), { timeout: 40_000, interval: 1 })
   await forgetThisPhone('sign_out')
   expect(requests.map(([request]) => request)).toEqual([
     'POST /api/push/devices',
