@@ -1,7 +1,11 @@
-import type { FramePart } from '@/domain/frame/records/frame-records'
+import type { FramePanel, FramePart } from '@/domain/frame/records/frame-records'
 
 /** A wall, beam or post on its storey, in every table of loads. */
 export const frameKey = (level: number, id: string): string => `${level}/${id}`
+
+/** What an opening and its lintel are called. What several searches find of one lintel is put together by this name. */
+export const openingName = ({ label }: Pick<FramePanel, 'label'>, index: number): string =>
+  `${label} opening ${index + 1}`
 
 /** What belongs to each wall: a Map, or a plain record as it comes out of JSON. */
 export type ByKey<Value> = ReadonlyMap<string, Value> | Readonly<Record<string, Value>>

@@ -4,6 +4,7 @@ import { liftedBeams } from '@/domain/frame/design/gaps/lifted-beams'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { sidewaysMoment } from '@/domain/frame/members/moments-held'
 import { K1_GUST } from '@/domain/frame/records/design-loads'
+import { openingName } from '@/domain/frame/records/frame-key'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
 import type { FrameOpening } from '@/domain/joinery/model/build-model'
@@ -35,7 +36,7 @@ export function beamsInWind(pass: DesignPass): MemberUse[] {
     (panel.params.openings ?? []).flatMap((opening, index) => {
       const lintel = framedLintel(panel, index, spec.sections)
       if (!lintel) return []
-      const name = `${panel.label} opening ${index + 1}`
+      const name = openingName(panel, index)
       return [{ name, use: sidewaysUse(pass, panel, opening, lintel) + (upwards.get(name) ?? 0) }]
     }),
   )

@@ -7,7 +7,7 @@ import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
 import { heelsOnWalls, panelsUnderRoof, roofOnPanels } from '@/domain/frame/design/roof-loads/truss-heels'
 import { uprightMoment } from '@/domain/frame/members/moments-held'
 import { K1_GUST, SURE_WEIGHT } from '@/domain/frame/records/design-loads'
-import { frameKey } from '@/domain/frame/records/frame-key'
+import { frameKey, openingName } from '@/domain/frame/records/frame-key'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
 import { dot, sub } from '@/domain/plans/geometry'
@@ -55,7 +55,7 @@ export function liftedBeams(pass: DesignPass): MemberUse[] {
         if (span === undefined) return []
         const moment = Math.max(evenMoment(span, ...widths), momentOver(opening, heels.get(panel)))
         const lintel = framedLintel(panel, index, spec.sections)
-        return [{ name: `${label} opening ${index + 1}`, use: shareUsed(lintel, span, moment, FREE * span) }]
+        return [{ name: openingName(panel, index), use: shareUsed(lintel, span, moment, FREE * span) }]
       })
     }),
     ...beams.map(({ label, section, length, span = length, loadWidth }) => ({

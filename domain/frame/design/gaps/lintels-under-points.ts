@@ -8,7 +8,7 @@ import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { isOverOpenings } from '@/domain/frame/design/roof-loads/down-the-storeys'
 import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
 import { checkBeam } from '@/domain/frame/members/beam-check'
-import { frameKey } from '@/domain/frame/records/frame-key'
+import { frameKey, openingName } from '@/domain/frame/records/frame-key'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import { dot, sub } from '@/domain/plans/geometry'
 
@@ -36,7 +36,7 @@ export function lintelsUnderPoints(pass: DesignPass): MemberUse[] {
     return (panel.params.openings ?? []).flatMap((opening, index): MemberUse[] => {
       const moment = momentOver(opening, points)
       if (moment === 0) return []
-      const name = `${panel.label} opening ${index + 1}`
+      const name = openingName(panel, index)
       const lintel = framedLintel(panel, index, spec.sections)
       if (!lintel) return [{ name, use: Number.POSITIVE_INFINITY, figures: 'no lintel' }]
       // The even load that bends it as much, beside the one that is there.

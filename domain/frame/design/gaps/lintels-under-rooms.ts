@@ -2,7 +2,7 @@ import { type DesignGap, isUsedUp, type MemberUse } from '@/domain/frame/design/
 import { failedLintels } from '@/domain/frame/design/gaps/whole-loads'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { checkLintel } from '@/domain/frame/design/sizing/lintels'
-import { frameKey } from '@/domain/frame/records/frame-key'
+import { frameKey, openingName } from '@/domain/frame/records/frame-key'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
 
 /**
@@ -15,7 +15,7 @@ export function lintelsUnderRooms(pass: DesignPass, uses: readonly MemberUse[]):
   const members = pass.panels.flatMap((panel) => {
     const key = frameKey(panel.level ?? 0, panel.wallId)
     return (panel.params.openings ?? []).flatMap((opening, at) => {
-      const name = `${panel.label} opening ${at + 1}`
+      const name = openingName(panel, at)
       const section = sectionByKey(failed.get(`lintel:${panel.label}:${at + 1}`)?.section, pass.spec.sections)
       const holds = section && checkLintel(pass, { key, panel, opening, at }, section).status === 'pass'
       return holds && !tooWeak.has(name) ? [name] : []

@@ -4,7 +4,7 @@ import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { type PointLoad, spanMoment } from '@/domain/frame/design/roof-loads/moments'
 import { roofOnPanels } from '@/domain/frame/design/roof-loads/truss-heels'
 import { roofLiveKPa } from '@/domain/frame/records/design-loads'
-import { frameKey } from '@/domain/frame/records/frame-key'
+import { frameKey, openingName } from '@/domain/frame/records/frame-key'
 import type { FrameOpening } from '@/domain/joinery/model/build-model'
 
 /** How much those of a panel's trusses that stand over an opening bend its lintel, in N·mm. */
@@ -34,7 +34,7 @@ export function lintelsUnderTrusses(pass: DesignPass): MemberUse[] {
       const line = (8 * momentOver(opening, heels)) / opening.w ** 2
       const live = roofLiveKPa((width * opening.w) / 1_000_000, loads.roofQ)
       const load = { g: loads.roofG[roof.cladding] * line, q: live * line }
-      return [{ name: `${panel.label} opening ${index + 1}`, use: lintelUse(pass, panel, lintel, opening.w, load) }]
+      return [{ name: openingName(panel, index), use: lintelUse(pass, panel, lintel, opening.w, load) }]
     })
   })
   return uses.filter(({ use }) => use > CLEARLY)

@@ -8,7 +8,7 @@ import { distToSeg } from '@/domain/frame/design/pass/segment-distance'
 import { UNDER_POINT } from '@/domain/frame/design/sizing/point-loads'
 import { ceilingKind } from '@/domain/frame/design/stages/ceiling-framing'
 import { SHORTEST_PANEL } from '@/domain/frame/design/walls/wall-panels'
-import { frameKey } from '@/domain/frame/records/frame-key'
+import { frameKey, openingName } from '@/domain/frame/records/frame-key'
 import type { FrameMember, PlanPoint, PlanSegment } from '@/domain/frame/records/frame-records'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
 import { resolveMaterialKey } from '@/domain/joinery/materials'
@@ -76,7 +76,7 @@ function otherLintels({ panels, choices, checks, spec }: DesignPass): string[] {
       if (!choice || !lintel || lintel.material === resolveMaterialKey(choice.section)) return []
       const isWeaker = depthOf(lintel.material) < depthOf(choice.section)
       if (choice.auto && !(isWeaker && loaded.has(`lintel:${panel.label}:${index + 1}`))) return []
-      return [`${panel.label} opening ${index + 1} (${choice.section} chosen, ${lintel.material} framed)`]
+      return [`${openingName(panel, index)} (${choice.section} chosen, ${lintel.material} framed)`]
     }),
   )
 }

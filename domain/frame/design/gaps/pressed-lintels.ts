@@ -6,7 +6,7 @@ import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { spanMoment } from '@/domain/frame/design/roof-loads/moments'
 import { uprightMoment } from '@/domain/frame/members/moments-held'
 import { FLOOR_IN_A_STORM, K1_GUST } from '@/domain/frame/records/design-loads'
-import { frameKey } from '@/domain/frame/records/frame-key'
+import { frameKey, openingName } from '@/domain/frame/records/frame-key'
 import { groupBy } from '@/domain/shared/lists'
 
 /**
@@ -29,7 +29,7 @@ export function pressedLintels(pass: DesignPass, bracing: BracingPushes): Member
       const over = pushes.filter(({ x }) => x > start && x < start + w)
       return [...groupBy(over, ({ gust }) => gust).values()].map((together) => {
         const loads = together.map(({ x, kN }) => ({ x: x - start, P: 1000 * kN }))
-        return { name: `${panel.label} opening ${index + 1}`, use: sideways + spanMoment(w, loads, line) / holds }
+        return { name: openingName(panel, index), use: sideways + spanMoment(w, loads, line) / holds }
       })
     })
   })

@@ -12,7 +12,7 @@ import { headersOnPanels } from '@/domain/frame/design/roof-loads/joist-ends'
 import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
 import { studDuty } from '@/domain/frame/design/sizing/studs'
 import { studResult } from '@/domain/frame/members/stud-check'
-import { frameKey } from '@/domain/frame/records/frame-key'
+import { frameKey, openingName } from '@/domain/frame/records/frame-key'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
 import type { FrameOpening } from '@/domain/joinery/model/build-model'
@@ -103,7 +103,7 @@ function usesUnder(pass: DesignPass, on: LoadedPanel, places: readonly PressedPl
     })
     if (!opening || !lintel) return ofStuds
     const use = lintelUseUnder(pass, on, opening, lintel)
-    return [{ of: 'lintels', name: `${panel.label} opening ${index + 1}`, use, why }, ...ofStuds]
+    return [{ of: 'lintels', name: openingName(panel, index), use, why }, ...ofStuds]
   })
 }
 

@@ -4,7 +4,7 @@ import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { fullStuds } from '@/domain/frame/design/roof-loads/panel-studs'
 import { studDuty } from '@/domain/frame/design/sizing/studs'
 import { studResult } from '@/domain/frame/members/stud-check'
-import { frameKey } from '@/domain/frame/records/frame-key'
+import { frameKey, openingName } from '@/domain/frame/records/frame-key'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
 import type { FrameOpening } from '@/domain/joinery/model/build-model'
@@ -39,7 +39,7 @@ export function weakJambs(pass: DesignPass): MemberUse[] {
     return openings.map((opening, index) => {
       const spacing = stripBeside(panel, opening) / JAMB_STUDS
       const { ratio } = studResult(section, spacing, length, lay, whole, pass.limits)
-      return { name: `${panel.label} opening ${index + 1}`, use: ratio }
+      return { name: openingName(panel, index), use: ratio }
     })
   })
 }

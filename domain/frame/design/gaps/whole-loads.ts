@@ -8,7 +8,7 @@ import { checkBeam } from '@/domain/frame/members/beam-check'
 import { type StudLoad, studResult } from '@/domain/frame/members/stud-check'
 import { FLOOR_IN_A_STORM, roofLiveKPa } from '@/domain/frame/records/design-loads'
 import type { FrameCheck } from '@/domain/frame/records/frame-check'
-import { frameKey } from '@/domain/frame/records/frame-key'
+import { frameKey, openingName } from '@/domain/frame/records/frame-key'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
 
 /**
@@ -58,7 +58,7 @@ function lintelUses(pass: DesignPass, whose: FrameCheck['status']): MemberUse[] 
         q: (live * roof + loads.floorQ * floor) / 1000 + (2000 * (girder - permanent)) / span,
         Pg: permanent,
       }
-      return [{ name: `${panel.label} opening ${index + 1}`, use: checkBeam(section, span, load, limits).ratio }]
+      return [{ name: openingName(panel, index), use: checkBeam(section, span, load, limits).ratio }]
     })
   })
 }

@@ -4,7 +4,7 @@ import { chooseStuds, studCatalogue } from '@/domain/frame/design/sizing/studs'
 import { runCheck } from '@/domain/frame/members/run-check'
 import { roofLiveKPa } from '@/domain/frame/records/design-loads'
 import type { FrameCheck } from '@/domain/frame/records/frame-check'
-import { frameKey } from '@/domain/frame/records/frame-key'
+import { frameKey, openingName } from '@/domain/frame/records/frame-key'
 import type { FramePanel, FrameStorey } from '@/domain/frame/records/frame-records'
 import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
 import type { FrameOpening } from '@/domain/joinery/model/build-model'
@@ -72,7 +72,7 @@ export function checkLintel(
     {
       id: `lintel:${panel.label}:${at + 1}`,
       application: 'lintel',
-      subject: `Lintel — ${panel.label} opening ${at + 1} (${opening.w} clear, ${Math.round(roof)} roof${floorText} load width${girderText})`,
+      subject: `Lintel — ${openingName(panel, at)} (${opening.w} clear, ${Math.round(roof)} roof${floorText} load width${girderText})`,
       section,
       span,
       cladding,
