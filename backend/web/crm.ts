@@ -155,6 +155,7 @@ const changeLead = forFirm('PATCH /api/crm/leads/:id', async (call) => {
 // Adding to it -------------------------------------------------------------------------------------------------------
 
 const NEW_PERSON = record({
+  is_new: maybe(flag),
   new_name: text({ trim: true, min: 1 }),
   new_phone: words,
   new_email: words,

@@ -4,6 +4,7 @@ import {
   anything,
   byKind,
   closedRecord,
+  closedThroughout,
   converted,
   dictionary,
   fixedList,
@@ -93,6 +94,9 @@ test('all issues come at once, in the order of the fields', () => {
     'at: must be a list of 2 items',
     'handles.length: must be at least 64',
     'handles.colour: is not a field here',
+  ])
+  expect(issues(closedThroughout(bay), { sections: [{ h: 1 }, { h: 2, colour: 'red' }] })).toEqual([
+    'sections.1.colour: is not a field here',
   ])
   expect(issues(run, null)).toEqual([': must be a record'])
   expect(issues(run, {})).toEqual(['name: is missing', 'at: is missing'])

@@ -32,6 +32,8 @@ const UNFIT: unique symbol = Symbol('unfit')
 interface Progress {
   path: (string | number)[]
   issues: Issue[]
+  /** No record may have a field that it doesn't name. */
+  isClosed?: boolean
 }
 
 type Read<T> = (value: unknown, at: Progress) => T | typeof UNFIT
@@ -185,7 +187,7 @@ function recordOf<F extends Fields>(fields: F, closed: boolean): Schema<RecordOf
       if (part === UNFIT) fits = false
       else if (part !== undefined) copy[name] = part
     }
-    if (closed) {
+    if (closed || at.isClosed) {
       for (const name of Object.keys(value)) {
         if (!Object.hasOwn(fields, name)) at.issues.push({ path: [...at.path, name], message: 'is not a field here' })
       }
@@ -199,6 +201,10 @@ export const record = <F extends Fields>(fields: F): Schema<RecordOf<F>> => reco
 
 /** A field that is not named here is an issue. */
 export const closedRecord = <F extends Fields>(fields: F): Schema<RecordOf<F>> => recordOf(fields, true)
+
+/** The same schema, with all its records closed, however deep they lie. */
+export const closedThroughout = <T>(inner: Schema<T>): Schema<T> =>
+  schema((value, at) => inner.read(value, { ...at, isClosed: true }))
 
 /** A record with keys of any name, all with the same kind of value. */
 export const dictionary = <T>(item: Schema<T>): Schema<Record<string, T>> =>

@@ -1,7 +1,7 @@
 import type { Backend } from '@/backend/services'
 import {
   anything,
-  closedRecord,
+  closedThroughout,
   dictionary,
   type Infer,
   type Issue,
@@ -89,7 +89,8 @@ export function fieldsOf<F extends Fields>(
   body: Record<string, unknown>,
   fields: F,
 ): FieldsOf<F> {
-  const checked = (refusesUnknownFields ? closedRecord : record)(fields)(body)
+  const named = record(fields)
+  const checked = (refusesUnknownFields ? closedThroughout(named) : named)(body)
   if (checked.ok) return checked.value as FieldsOf<F>
   const [issue = { path: [], message: 'does not fit' }] = checked.issues
   throw new BadRequest(`"${nameOf(issue.path)}" ${issue.message}.`)
