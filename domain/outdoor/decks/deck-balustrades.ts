@@ -1,14 +1,13 @@
 import { type DeckDraft, partsOf } from '@/domain/outdoor/decks/deck-draft'
 import { spacedAt, unit } from '@/domain/outdoor/decks/deck-geometry'
 import type { DeckEdge, DeckStair, DeckZone, PlanPoint } from '@/domain/outdoor/decks/deck-record'
+import { BARRIER_FALL } from '@/domain/outdoor/stairs/stair-brief'
 
 /**
  * Runs of balustrade along the deck's edges, open where a stair leaves. Their balusters aren't designed; how wide a gap
- * the code allows between them stands in `stairs/stair-critique.ts`.
+ * the code allows between them stands in `stairs/stair-brief.ts`.
  */
 
-/** From this fall on an edge needs a barrier. */
-const BARRIER_FALL = 1000
 /** Beside a stair, a shorter piece is left out. */
 const LEAST_BESIDE_STAIR = 50
 const LEAST_RUN = 100

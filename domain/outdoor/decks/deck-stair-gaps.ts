@@ -10,7 +10,7 @@ import {
 import { floorCalc } from '@/domain/outdoor/decks/deck-member-checks'
 import type { DeckDesign, DeckStair, DeckZone, PlanPoint } from '@/domain/outdoor/decks/deck-record'
 import { timberSection } from '@/domain/outdoor/members/member-sections'
-import { SPHERE } from '@/domain/outdoor/stairs/stair-brief'
+import { LEAST_HEADROOM, SPHERE } from '@/domain/outdoor/stairs/stair-brief'
 import { openRisers } from '@/domain/outdoor/stairs/stair-critique'
 import { counted } from '@/domain/shared/texts'
 
@@ -25,7 +25,6 @@ export type StairsOfDeck = Pick<DeckDesign, 'zones' | 'stairs' | 'board'>
 const WITHIN_REACH = 50
 /** mm² of a tread under another deck that are no more than a joint. */
 const LEAST_OVERLAP = 10_000
-const HEADROOM = 2000
 
 const pointAt = ({ p0, p1, out }: DeckStair, share: number, away: number): PlanPoint => [
   p0[0] + (p1[0] - p0[0]) * share + out[0] * away,
@@ -59,7 +58,7 @@ function runsInto({ level, buildUp, outline }: DeckZone, stair: DeckStair): bool
   const steps = Math.min(risers, Math.ceil(ZONE_EXTENT / going))
   return Array.from({ length: steps }, (_, index) => index).some((step) => {
     const height = topY - (rise * (step + 1)) / risers
-    if (level <= height + 1 || level - buildUp >= height + HEADROOM) return false
+    if (level <= height + 1 || level - buildUp >= height + LEAST_HEADROOM) return false
     const tread = stripPolygon(pointAt(stair, 0.5, step * going), pointAt(stair, 0.5, (step + 1) * going), width)
     return polygonArea(clipToConvex(tread, outline)) > LEAST_OVERLAP
   })

@@ -5,7 +5,7 @@ import type { DeckStair, DeckZone, PlanPoint, SpacePoint, ZoneEdge, ZoneRect } f
 import { deckSection } from '@/domain/outdoor/decks/deck-sections'
 import { groundAt } from '@/domain/outdoor/decks/deck-stage-rules'
 import { clamp } from '@/domain/outdoor/pergolas/brief-numbers'
-import { FLIGHT_RISERS } from '@/domain/outdoor/stairs/stair-brief'
+import { BARRIER_FALL, COMFORTABLE_STEP, FLIGHT_RISERS } from '@/domain/outdoor/stairs/stair-brief'
 import { isWithin, rangeText, STAIR_BANDS } from '@/domain/outdoor/stairs/stair-critique'
 import { isOneOf } from '@/domain/shared/lists'
 import { roundTo } from '@/domain/shared/rounding'
@@ -71,8 +71,6 @@ const [, MOST_RISERS] = FLIGHT_RISERS
 
 /** A riser is made no higher than this, though the code would allow a little more. */
 const HIGHEST_MADE = 180
-/** The step where the going is free. */
-const EASY_STEP = 630
 
 interface Steps {
   rise: number
@@ -89,7 +87,7 @@ function stepsDown({ board, pitch }: DeckDraft, rise: number): Steps {
   const goingOf = (boards: number): number => boards * pitch - board.gap
   const boardsPerTread =
     [2, 3, 4].find((boards) => isWithin(goingOf(boards), GOING) && isWithin(2 * riser + goingOf(boards), STEP)) ?? 0
-  const going = boardsPerTread ? goingOf(boardsPerTread) : clamp(EASY_STEP - 2 * riser, ...GOING)
+  const going = boardsPerTread ? goingOf(boardsPerTread) : clamp(COMFORTABLE_STEP - 2 * riser, ...GOING)
   return { rise, risers, riser, going, boardsPerTread, run: (risers - 1) * going }
 }
 
@@ -157,14 +155,12 @@ function ruleChecks({ riser, going, risers }: Steps, kind: DeckStair['kind']): D
 
 const LEAST_WIDTH = 600
 const USUAL_WIDTH = 1000
-/** From this rise on there is a handrail, and a balustrade beside the part that is higher. */
-const BARRIER_RISE = 1000
 /** The spare length of a stringer, to be cut to its ends. */
 const STRINGER_SPARE = 300
 
-/** m, on both sides. */
+/** m, on both sides of the part that is high enough to need one. */
 const stairBalustrade = ({ run, rise }: Steps): number =>
-  rise > BARRIER_RISE ? roundTo((2 * Math.sqrt(run ** 2 + rise ** 2) * (rise - BARRIER_RISE)) / rise / 1000, 2) : 0
+  rise > BARRIER_FALL ? roundTo((2 * Math.sqrt(run ** 2 + rise ** 2) * (rise - BARRIER_FALL)) / rise / 1000, 2) : 0
 
 /** The index is the request's place in the brief, from 0. */
 export function layStair(draft: DeckDraft, request: StairBrief, index: number): void {
@@ -216,7 +212,7 @@ export function layStair(draft: DeckDraft, request: StairBrief, index: number): 
     stringers: stringerCount(draft, kind, width, solidTread),
     stringerSection: stringerSection(draft, steps),
     stringerLength: Math.round(Math.sqrt((run + going) ** 2 + rise ** 2) + STRINGER_SPARE),
-    handrail: rise >= BARRIER_RISE,
+    handrail: rise >= BARRIER_FALL,
     balustradeLm: stairBalustrade(steps),
     topY: zone.level,
     checks: ruleChecks(steps, kind),

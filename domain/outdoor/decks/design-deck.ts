@@ -23,6 +23,7 @@ import { PEDESTAL, SCREW_PILE } from '@/domain/outdoor/decks/deck-span-tables'
 import { layStair, layStringers } from '@/domain/outdoor/decks/deck-stairs'
 import { frameZone } from '@/domain/outdoor/decks/deck-zone-framing'
 import { readDeckBrief } from '@/domain/outdoor/decks/read-deck-brief'
+import { BARRIER_FALL } from '@/domain/outdoor/stairs/stair-brief'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
@@ -37,8 +38,6 @@ const MOST_STAIRS = 6
 
 // Balustrades
 
-/** From this fall on an edge needs a barrier. */
-const BARRIER_FALL = 1000
 const USUAL_POST_SPACING = 1800
 const POST_SPACING: ReadonlyMap<string, number> = new Map([
   ['timber', 1300],

@@ -317,7 +317,7 @@ function warnOfOpenSpine({ terms, warnings }: StairRun): void {
   const { riser, stringer, tread, use } = terms
   if (tread.riser !== 'open' || stringer.type !== 'mono' || use === 'industrial' || !(tread.opening > SPHERE)) return
   warnings.push(
-    `open risers on a mono spine leave a ${Math.round(tread.opening)} opening — a 125 mm sphere passes; thicken the tread build to ${Math.round(riser - SPHERE)} or add a riser lip`,
+    `open risers on a mono spine leave a ${Math.round(tread.opening)} opening — a ${SPHERE} mm sphere passes; thicken the tread build to ${Math.round(riser - SPHERE)} or add a riser lip`,
   )
 }
 

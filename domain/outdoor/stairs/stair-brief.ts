@@ -35,6 +35,12 @@ export const LANDING_MIN = 750
 /** A ball of this size may pass nowhere. */
 export const SPHERE = 125
 
+/** From this fall on an edge needs a barrier. */
+export const BARRIER_FALL = 1000
+
+/** Clear height over the nosings. */
+export const LEAST_HEADROOM = 2000
+
 /** How high risers may be; both ends are allowed. */
 export const RISER_RANGE = {
   public: [115, 190],
@@ -63,7 +69,7 @@ const BY_USE: Readonly<Record<StairUse, { going: number; width: number }>> = {
 }
 
 /** What two risers and a going should come to. */
-const COMFORTABLE_STEP = 630
+export const COMFORTABLE_STEP = 630
 
 interface TreadKind {
   thickness: number

@@ -1,5 +1,12 @@
 import { type CritiqueFinding, scoreAndSort } from '@/domain/joinery/model/checks/score-findings'
-import { FLIGHT_RISERS, RISER_RANGE, SPHERE } from '@/domain/outdoor/stairs/stair-brief'
+import {
+  BARRIER_FALL,
+  FLIGHT_RISERS,
+  LANDING_MIN,
+  LEAST_HEADROOM,
+  RISER_RANGE,
+  SPHERE,
+} from '@/domain/outdoor/stairs/stair-brief'
 import { isNamed } from '@/domain/outdoor/stairs/stair-parts'
 import type { StairFlight, StairLanding, StairPlan, StairUse } from '@/domain/outdoor/stairs/stair-record'
 import { type StringerCheck, stairStringerChecks } from '@/domain/outdoor/stairs/stair-stringer-checks'
@@ -260,7 +267,7 @@ function secondRailFindings(plan: StairPlan): CritiqueFinding[] {
 function landingFinding({ width, use }: StairPlan, { key, kind, w, d }: StairLanding): CritiqueFinding {
   const length = kind === 'quarter' ? Math.min(w, d) : w
   return verdict(
-    length >= 750 && length >= Math.min(width, 1000),
+    length >= LANDING_MIN && length >= Math.min(width, 1000),
     `Landing ${key} is ${length} long in the direction of travel.`,
     `Landing ${key} is ${length} — the NCC wants 750 minimum (and industrial practice the full stair width).`,
     {
@@ -352,7 +359,7 @@ function barrierFindings(plan: StairPlan, band: StairBand): CritiqueFinding[] {
       },
     ),
   ]
-  if (use !== 'industrial' && height < 1000 && landings.some(({ top }) => top >= 1000)) {
+  if (use !== 'industrial' && height < 1000 && landings.some(({ top }) => top >= BARRIER_FALL)) {
     const message =
       'A landing barrier must be 1000 high where the fall is 1 m or more (the rail may drop to 865 on the flight only).'
     const subject = { id: 'landing-barrier', rule: 'Barrier at landings', measured: mm(height), target: '≥ 1000 mm' }
@@ -442,8 +449,6 @@ function headroomUnderSpiral({ scope, spiral, risers, total_rise, tread }: Stair
   // The floor before the first riser may lie under the last tread
   return treadsPerTurn < risers ? (total_rise / risers) * treadsPerTurn - tread.thickness : null
 }
-
-const LEAST_HEADROOM = 2000
 
 /** What the brief names is judged; a spiral that leaves too little under itself is told whatever it names. */
 function headroomFindings(plan: StairPlan): CritiqueFinding[] {

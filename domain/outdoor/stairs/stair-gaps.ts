@@ -1,4 +1,4 @@
-import { SPHERE } from '@/domain/outdoor/stairs/stair-brief'
+import { BARRIER_FALL, SPHERE } from '@/domain/outdoor/stairs/stair-brief'
 import { STAIR_BANDS } from '@/domain/outdoor/stairs/stair-critique'
 import { weakFloor, weakTreads } from '@/domain/outdoor/stairs/stair-floors'
 import { isNamed } from '@/domain/outdoor/stairs/stair-parts'
@@ -44,9 +44,6 @@ function openSpine({ members, scope, tread }: StairPlan): string[] {
 }
 
 // Landings
-
-/** From this fall on an opening needs more than a rail. */
-const BARRIER_FALL = 1000
 
 /** How wide a landing is open between its flights, where it has a rail alone. */
 function openBetweenFlights(plan: StairPlan, { key, kind, w, d }: StairLanding): number {
