@@ -1,4 +1,4 @@
-import { BOLT, type FastenerLine, NAIL, SCREW } from '@/domain/frame/records/fasteners'
+import { BOLT, BRACKET, type FastenerLine, NAIL, SCREW } from '@/domain/frame/records/fasteners'
 import type { Connector } from '@/domain/frame/records/frame-settings'
 
 /**
@@ -32,7 +32,7 @@ const GENERIC: Omit<Connector, 'source' | 'verified'>[] = [
     use: 'truss',
     family: 'timber',
     capacityKN: 3,
-    fasteners: [one('bracket', 'Framing anchor'), one('nail', NAIL.n30, 8)],
+    fasteners: [one('bracket', BRACKET.framingAnchor), one('nail', NAIL.n30, 8)],
   },
   {
     key: 'framing-anchor-pair',
@@ -40,7 +40,7 @@ const GENERIC: Omit<Connector, 'source' | 'verified'>[] = [
     use: 'truss',
     family: 'timber',
     capacityKN: 6,
-    fasteners: [one('bracket', 'Framing anchor', 2), one('nail', NAIL.n30, 16)],
+    fasteners: [one('bracket', BRACKET.framingAnchor, 2), one('nail', NAIL.n30, 16)],
   },
   {
     key: 'cyclone-strap',
@@ -76,7 +76,7 @@ const GENERIC: Omit<Connector, 'source' | 'verified'>[] = [
     family: 'steel',
     capacityKN: 13.5,
     cyclonic: true,
-    fasteners: [one('bracket', 'LGS truss bracket'), one('screw', SCREW.hex12, 12)],
+    fasteners: [one('bracket', BRACKET.lgsTruss), one('screw', SCREW.hex12, 12)],
   },
   {
     key: 'lgs-bracket-4',
@@ -84,7 +84,7 @@ const GENERIC: Omit<Connector, 'source' | 'verified'>[] = [
     use: 'truss',
     family: 'steel',
     capacityKN: 4.5,
-    fasteners: [one('bracket', 'LGS truss bracket'), one('screw', SCREW.hex12, 4)],
+    fasteners: [one('bracket', BRACKET.lgsTruss), one('screw', SCREW.hex12, 4)],
   },
   {
     key: 'lgs-bracket-8',
@@ -92,7 +92,7 @@ const GENERIC: Omit<Connector, 'source' | 'verified'>[] = [
     use: 'truss',
     family: 'steel',
     capacityKN: 9,
-    fasteners: [one('bracket', 'LGS truss bracket'), one('screw', SCREW.hex12, 8)],
+    fasteners: [one('bracket', BRACKET.lgsTruss), one('screw', SCREW.hex12, 8)],
   },
   {
     key: 'anchor-m10',

@@ -1,4 +1,4 @@
-import { BOLT, NAIL } from '@/domain/frame/records/fasteners'
+import { BOLT, BRACKET, NAIL } from '@/domain/frame/records/fasteners'
 import type { ConnectionDetail } from '@/domain/frame/records/frame-connections'
 
 /** How timber frames are joined: nominal nailing everywhere, special fixings where uplift or racking needs more. */
@@ -183,7 +183,7 @@ export const TIMBER_DETAILS: readonly Omit<ConnectionDetail, 'family' | 'verifie
       'The hip rafter is birdsmouthed onto the corner of the wall plates, and fixed to the corner of the girder with 2 skew nails and a framing anchor.',
     fasteners: [
       framingNails(2),
-      { kind: 'bracket', spec: 'Framing anchor', qty: 1 },
+      { kind: 'bracket', spec: BRACKET.framingAnchor, qty: 1 },
       { kind: 'nail', spec: NAIL.n30, qty: 8 },
     ],
     check: 'none',

@@ -12,7 +12,7 @@ import {
   panelFraming,
 } from '@/domain/frame/connections/panel-members'
 import { r1, r2 } from '@/domain/frame/members/member-capacity'
-import { type FastenerLine, NAIL, SCREW } from '@/domain/frame/records/fasteners'
+import { BRACKET, type FastenerLine, NAIL, SCREW } from '@/domain/frame/records/fasteners'
 import type { FrameJoint } from '@/domain/frame/records/frame-connections'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import type { JointKind } from '@/domain/frame/records/joint-kinds'
@@ -99,7 +99,7 @@ function timberTie(demand: number, always: boolean): EndFixing {
     return { fasteners: [nails], capacityKN: TIMBER_TIES.nails, note: null }
   }
   if (demand <= TIMBER_TIES.anchor) {
-    const anchor = { kind: 'bracket', spec: 'Framing anchor', qty: 1 }
+    const anchor = { kind: 'bracket', spec: BRACKET.framingAnchor, qty: 1 }
     return {
       fasteners: [nails, anchor, { kind: 'nail', spec: NAIL.n30, qty: 8 }],
       capacityKN: TIMBER_TIES.anchor,

@@ -22,6 +22,11 @@ export const NAIL = {
   n30: '30×2.8 galvanised connector nail',
 } as const
 
+export const BRACKET = {
+  framingAnchor: 'Framing anchor',
+  lgsTruss: 'LGS truss bracket',
+} as const
+
 export const BOLT = {
   m12: 'M12 bolt with 50×50×3 washer',
   m10: 'M10 bolt with 38×38×2 washer',
