@@ -7,7 +7,6 @@ import { beginReply, feedReply, isSpeaking, onSpeakingChange, stopSpeaking } fro
 const played: string[] = []
 let endOfClip: () => void = () => undefined
 const files = new Map<string, string>()
-let answerStatus: (response: Response) => void = () => undefined
 
 const playing = (what: string) => {
   played.push(what)
@@ -32,7 +31,7 @@ beforeEach(() => {
   })
   vi.spyOn(cacheFiles, 'remove').mockImplementation((address) => void files.delete(address))
   vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
-    if (address.endsWith('/status')) return new Promise((resolve) => (answerStatus = resolve))
+    if (address.endsWith('/status')) return Response.json({ enabled: true })
     const { text } = JSON.parse(String(init.body))
     if (text.includes('breaks off')) return Object.assign(new Response(), { arrayBuffer: () => new Promise(() => {}) })
     return text.includes('fails') ? new Response(null, { status: 500 }) : new Response(text)
@@ -46,7 +45,10 @@ beforeEach(() => {
   }
 })
 
+// It stands first: how to speak is asked only once.
 test('a stop while it is still asked how to speak', async () => {
+  let answerStatus: (response: Response) => void = () => undefined
+  vi.stubGlobal('fetch', () => new Promise<Response>((resolve) => (answerStatus = resolve)))
   const fed = feedReply('One. ')
   await settled()
   stopSpeaking()
