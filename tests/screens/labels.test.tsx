@@ -253,8 +253,23 @@ test('on site a PIN stands for the day, and when its pass has run out nothing th
   press('Copy 3')
   press('Log install')
   await screen.findByText('Installed — copy 3 — recorded.')
-  const { rows } = await query("select copy from platform.label_records where action = 'installed' order by copy")
-  expect(rows).toEqual([{ copy: 1 }, { copy: 2 }, { copy: 3 }])
+  write('What happened', 'Short a hinge')
+  press('Send note')
+  await screen.findByText('Note sent.')
+  screen.getByText('Short a hinge')
+  await screen.findByPlaceholderText('A note for the PM (optional)')
+  write('A note for the PM (optional)', 'All clean')
+  press('Photo of it finished')
+  await screen.findByRole('button', { name: '1 photo' })
+  press('Ready for sign-off')
+  await screen.findByText(/^Sign-off requested/)
+  const { rows } = await query('select action, copy, note from platform.label_records order by action desc, copy')
+  expect(rows).toEqual([
+    { action: 'installed', copy: 1, note: 'Scribed' },
+    { action: 'installed', copy: 2, note: null },
+    { action: 'installed', copy: 3, note: null },
+    { action: 'complete', copy: 0, note: 'All clean' },
+  ])
   press('Sign out')
   await screen.findByLabelText('Your crew PIN')
 })
