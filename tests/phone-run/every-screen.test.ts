@@ -28,7 +28,8 @@ const SIGN_IN = '/login'
 const STATION = '/station'
 /** It names a phone to those who send alerts. */
 const PUSH_RELAY = 'https://exp.host/'
-const FAILED = /^(Couldn't load|This screen hit a problem|Alerts are not set up)/
+/** The last two come when a call to the phone has failed: it may send alerts, and its camera may be used. */
+const FAILED = /^(Couldn't load|This screen hit a problem|Alerts are not set up|The camera reads Tarnel labels)/
 
 let backend: Backend
 let publicKey: string
@@ -61,14 +62,16 @@ test.each(['android', 'ios'] as const)('every screen opens on a phone with %s', 
   const shown = new Map<string, string[]>()
   const failures: string[] = []
   const look = async (address: string) => {
-    await phone.rest()
+    const hasCome = await phone.rest()
     const texts = phone.texts()
     shown.set(address, texts)
     const failed = texts.filter((text) => FAILED.test(text))
     failures.push(...[...phone.failures.splice(0), ...failed].map((what) => `${address}: ${what}`))
+    return hasCome
   }
 
   await look(SIGN_IN)
+  expect(failures).toEqual([])
   phone.write('Email', DEMO_EMAIL)
   phone.write('Password', PASSWORD)
   await phone.rest()
@@ -77,7 +80,8 @@ test.each(['android', 'ios'] as const)('every screen opens on a phone with %s', 
   const addresses = ROUTES.map(([, { address }]) => address).filter((address) => ![SIGN_IN, STATION].includes(address))
   for (const address of [...addresses, STATION]) {
     phone.open(address)
-    await look(address)
+    // Where one screen waits for ever most do, and each takes its time.
+    if (!(await look(address))) break
   }
   phone.switchOff()
 

@@ -101,15 +101,20 @@ export function startPhone(system: PhoneSystem, code: string, send: Send) {
     press: (name: string) => tree.tell(named(name), 'topClick'),
     /** As when a link in a mail is tapped. */
     open: (address: string) => call('RCTDeviceEventEmitter', 'emit', 'url', { url: `tarnel:/${address}` }),
-    /** Waits until all that was asked for is there. The app runs in this process: however slow it is, it gets its turn. */
+    /**
+     * Waits until all that was asked for is there, and tells whether it came. The app runs in this process: however slow
+     * it is, it gets its turn.
+     */
     rest: async () => {
-      let looks = 0
-      for (let quiet = 0; quiet < QUIET_LOOKS && looks < MOST_LOOKS; looks++) {
+      let quiet = 0
+      for (let looks = 0; quiet < QUIET_LOOKS && looks < MOST_LOOKS; looks++) {
         await wait(20)
         const isQuiet = underWay === 0 && !tree.views().some(({ name }) => SPINNER.test(name))
         quiet = isQuiet ? quiet + 1 : 0
       }
-      if (looks === MOST_LOOKS) say('This screen waits for ever.')
+      const hasCome = quiet === QUIET_LOOKS
+      if (!hasCome) say('This screen waits for ever.')
+      return hasCome
     },
     switchOff: () => {
       isOn = false
