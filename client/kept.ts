@@ -167,25 +167,28 @@ async function storeValue(of: Owner, person: string, name: string, change: Unsto
   if (!isWorthIt) await keyValueStore.removeItem(key)
 }
 
-async function store(of: Owner): Promise<void> {
-  const { person } = of
-  if (person) of.firm ??= await lastFirm(person)
+async function storeChanged(of: Owner, person: string): Promise<void> {
   for (const [name, change] of of.changed) {
-    if (!person) break
     of.changed.delete(name)
     of.beingStored = name
-    const work = () =>
-      storeValue(of, person, name, change).finally(() => {
-        of.beingStored = null
-      })
     // A phone without room still has it in memory.
-    await otherPages.alone(work).catch(ignored)
+    await storeValue(of, person, name, change).catch(ignored)
+    of.beingStored = null
   }
-  of.storing = null
+}
+
+async function store(of: Owner): Promise<void> {
+  const { person } = of
+  try {
+    if (person) of.firm ??= await lastFirm(person)
+    while (person && of.changed.size > 0) await otherPages.alone(() => storeChanged(of, person))
+  } finally {
+    of.storing = null
+  }
 }
 
 function storeSoon(of: Owner): void {
-  of.storing ??= Promise.resolve().then(() => store(of))
+  of.storing ??= Promise.resolve().then(() => store(of).catch(ignored))
 }
 
 interface Stored {

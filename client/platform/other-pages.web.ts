@@ -1,7 +1,7 @@
 /** The tabs of a browser share one store. */
 const LOCK = 'tarnel.kept'
 /** What one has stored reaches the others a moment later. Until then they read what stood there before, and would build on it. */
-const UNTIL_READ_MS = 50
+const UNTIL_READ_MS = 150
 
 export const otherPages = {
   onStored: (listener: (key: string, text: string) => void): void => {
