@@ -30,9 +30,9 @@ export default async function setup(project: TestProject): Promise<() => Promise
   const data = await mkdtemp(join(tmpdir(), 'journeys-'))
   const log = join(data, 'log')
   const port = await freePort()
-  const server = spawn('npx', ['tsx', 'backend/start.ts', '--port', String(port), '--data', data], {
+  // It is in this process's own group: Ctrl-C ends it too.
+  const server = spawn('node', ['--import', 'tsx', 'backend/start.ts', '--port', String(port), '--data', data], {
     stdio: ['ignore', 'pipe', 'pipe'],
-    detached: true, // a process group of its own, to end it with all that it started
   })
   const told = createWriteStream(log)
   server.stdout.pipe(told, { end: false })
@@ -42,7 +42,7 @@ export default async function setup(project: TestProject): Promise<() => Promise
   })
   project.provide('server', { address: `http://localhost:${port}`, data, log })
   return async () => {
-    if (server.pid && server.exitCode === null) process.kill(-server.pid, 'SIGTERM')
+    server.kill()
     await ended
     await rm(data, { recursive: true, force: true })
   }
