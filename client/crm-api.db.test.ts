@@ -82,11 +82,12 @@ test('a long list is read once, and then only what is new', async () => {
     stage: at % 2 ? 'won' : 'enquiry',
     updated_at: ago(at + 1),
   }))
-  await firm.admin.from('leads').insert(leads)
   const titles = async () => {
     sent = []
     return (await crmApi.listLeads()).map(({ title }) => title)
   }
+  expect(await titles()).toEqual([])
+  await firm.admin.from('leads').insert(leads)
   expect(await titles()).toEqual(leads.map(({ title }) => title))
   expect(sent).toHaveLength(3)
   expect((await crmApi.newestOpenLeads()).map(({ title }) => title)).toEqual(

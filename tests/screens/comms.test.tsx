@@ -176,8 +176,8 @@ test('an email is answered, also by somebody whose signal broke off while the co
   vi.stubGlobal('fetch', send)
   press('Send')
   await waitFor(async () => expect(await sent()).toEqual(['email: anita@mail.example: The grey ones.']))
+  await waitFor(() => expect(screen.getByPlaceholderText('Reply to "Tiles"')).toHaveProperty('value', ''))
   await screen.findByText('The grey ones.')
-  expect(screen.getByPlaceholderText('Reply to "Tiles"')).toHaveProperty('value', '')
 })
 
 test('a reply is there when the person comes back: half-written, or failed after they had left', async () => {
