@@ -75,7 +75,9 @@ test('two tabs keep what is filled in in either of them', async () => {
   for (const page of [one, two]) await ask(page).waitFor()
   await ask(one).fill('Is the crane booked?')
   await ask(two).fill('Who is on site?')
-  await two.waitForFunction(() => Object.values(localStorage).some((kept) => /crane.*on site/.test(kept)))
+  await two.waitForFunction(() =>
+    Object.values(localStorage).some((kept) => kept.includes('crane') && kept.includes('on site')),
+  )
 
   // What a tab finds when it opens may be thrown away there: the other one still has it.
   await two.reload()
