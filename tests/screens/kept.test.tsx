@@ -68,6 +68,7 @@ test('a defect with photos that found no signal waits with its job, over a resta
   fireEvent.click(await screen.findByRole('button', { name: /^Capture/ }))
   await screen.findByLabelText('Remove this photo')
   fireEvent.click(screen.getByRole('radio', { name: /^Defect,/ }))
+  await screen.findByLabelText("What's wrong")
   type("What's wrong", 'Chipped tile')
   failNext(`/api/projects/${job.id}/defects`, 0)
   press('Log defect')
@@ -133,6 +134,7 @@ test('what was kept is there before a slow signal answers, with the photo that t
   await openApp(capture, { as: 'owner' })
   fireEvent.click(await screen.findByRole('button', { name: 'Take a photo' }))
   await screen.findByLabelText('Remove this photo')
+  await screen.findByLabelText('Note')
   type('Note', 'Slab pour')
   await waitFor(async () => expect(await keptText()).toContain('Slab pour'))
 
