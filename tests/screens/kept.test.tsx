@@ -22,6 +22,8 @@ const type = (label: string, value: string) =>
   fireEvent.change(screen.getByRole('textbox', { name: label }), { target: { value } })
 
 const files = new Map<string, string>()
+/** No two have the same address: the app remembers which it has kept. */
+let photos = 0
 
 beforeEach(async () => {
   const consent = `tarnel.aiConsent.${currentFirm().people.owner}`
@@ -29,7 +31,6 @@ beforeEach(async () => {
   files.clear()
   vi.spyOn(keptFiles, 'keep').mockImplementation(async (name, address) => void files.set(name, address))
   vi.spyOn(keptFiles, 'address').mockImplementation(async (name) => (files.has(name) ? `blob:kept-${name}` : null))
-  let photos = 0
   vi.spyOn(camera, 'pick').mockImplementation(async () => {
     const name = `IMG_${++photos}.jpg`
     return [{ uri: `blob:${name}`, type: 'image/jpeg', name }]
