@@ -243,7 +243,7 @@ test('on site a PIN stands for the day, and when its pass has run out nothing th
   press('Log install')
   await screen.findByText('Installed — copy 1 — recorded.')
   await screen.findByText('1 of 3 in · to go: 2, 3')
-  expect(screen.getByRole('button', { name: 'Copy 2' }).getAttribute('aria-pressed')).toBe('true')
+  expect((await screen.findByRole('button', { name: 'Copy 2' })).getAttribute('aria-pressed')).toBe('true')
 
   press('Take photo')
   await screen.findByRole('button', { name: '1 photo' })
