@@ -240,9 +240,10 @@ function useStanding(token: string, isMember: boolean) {
     loadSiteGuest().then((stored) => setGuest((now) => now ?? stored))
   }, [])
   const drop = useCallback(async () => {
-    await clearSitePass()
-    setPass(null)
-  }, [])
+    // They may have signed on anew before the old one's last refusal came.
+    if ((await loadSitePass())?.pass === pass?.pass) await clearSitePass()
+    setPass((now) => (now === pass ? null : now))
+  }, [pass])
   const proof = useMemo(() => (pass && !isMember ? { sitePass: pass.pass } : undefined), [pass, isMember])
   return {
     pass,
