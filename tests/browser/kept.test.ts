@@ -83,7 +83,9 @@ test('two tabs keep what is filled in in either of them', async () => {
   await two.reload()
   await expect.poll(() => ask(two).inputValue()).toContain('crane')
   await ask(two).fill('')
-  await two.waitForFunction(() => !Object.values(localStorage).some((kept) => kept.includes('on site')))
+  await two.waitForFunction(() =>
+    Object.values(localStorage).some((kept) => kept.includes('crane') && !kept.includes('on site')),
+  )
   await one.reload()
   await expect.poll(() => ask(one).inputValue()).toBe('Is the crane booked?')
 })
