@@ -3,6 +3,20 @@ const LOCK = 'tarnel.kept'
 /** What one has stored reaches the others a moment later. Until then they read what stood there before, and would build on it. */
 const UNTIL_READ_MS = 150
 
+/** The last thing that this tab does while the others wait. Null while they may. */
+let last: Promise<unknown> | null = null
+
+/** What comes in time is done at once, so that a tab may be closed right after something was typed there. */
+async function keepOthersOut(): Promise<void> {
+  let before: typeof last
+  do {
+    before = last
+    await Promise.allSettled([before])
+    await new Promise((resolve) => setTimeout(resolve, UNTIL_READ_MS))
+  } while (before !== last)
+  last = null
+}
+
 export const otherPages = {
   onStored: (listener: (key: string, text: string) => void): void => {
     globalThis.addEventListener?.('storage', ({ key, newValue }) => {
@@ -10,10 +24,21 @@ export const otherPages = {
     })
   },
   /** An address without https has no locks: there only two changes of the same moment get into each other's way. */
-  alone: async <Result>(work: () => Promise<Result>): Promise<Result> => {
+  alone: <Result>(work: () => Promise<Result>): Promise<Result> => {
     if (!globalThis.navigator?.locks) return work()
-    return navigator.locks.request(LOCK, () =>
-      work().finally(() => new Promise((resolve) => setTimeout(resolve, UNTIL_READ_MS))),
-    )
+    if (last) {
+      const next = last.then(work, work)
+      last = next
+      return next
+    }
+    return new Promise((resolve, reject) => {
+      const whenAlone = () => {
+        const first = work()
+        last = first
+        resolve(first)
+        return keepOthersOut()
+      }
+      navigator.locks.request(LOCK, whenAlone).catch(reject)
+    })
   },
 }
