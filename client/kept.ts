@@ -42,6 +42,8 @@ interface Owner {
   beingStored: string | null
   /** The texts that this page has read or written. Any other is a change of another page. */
   known: Map<string, string>
+  /** What stood last where another page has emptied a value that this one is still to store. */
+  emptied: Map<string, string>
   /** Counts, for each value, how often another page has changed it while this one had it. */
   changedElsewhere: Map<string, number>
   storing: Promise<void> | null
@@ -54,6 +56,7 @@ const ownerOf = (person: string | null): Owner => ({
   changed: new Map(),
   beingStored: null,
   known: new Map(),
+  emptied: new Map(),
   changedElsewhere: new Map(),
   storing: null,
 })
@@ -149,7 +152,8 @@ async function catchUp(of: Owner, person: string, name: string, text: string, { 
 
 async function storeValue(of: Owner, person: string, name: string, change: Unstored): Promise<void> {
   const key = keyOf(person, name)
-  const text = await keyValueStore.getItem(key)
+  const text = (await keyValueStore.getItem(key)) ?? of.emptied.get(name) ?? null
+  of.emptied.delete(name)
   if (text !== null && text !== of.known.get(name)) await catchUp(of, person, name, text, change)
   const isWorthIt = change.isWorthIt(of.values.get(name))
   if (!isWorthIt && text === null) return
@@ -284,7 +288,10 @@ async function showOther(key: string, text: string): Promise<void> {
   const stored = await readStored(of.person, key, text)
   const newest = await keyValueStore.getItem(key)
   if (!stored || isOfOtherFirm(of, stored) || (newest !== null && newest !== text)) return
-  if (of.changed.has(stored.name) || of.beingStored === stored.name) return
+  if (of.changed.has(stored.name) || of.beingStored === stored.name) {
+    if (newest === null) of.emptied.set(stored.name, text)
+    return
+  }
   of.known.set(stored.name, text)
   showChange(of, stored.name, stored.value)
 }
