@@ -42,8 +42,8 @@ interface Owner {
   beingStored: string | null
   /** The texts that this page has read or written. Any other is a change of another page. */
   known: Map<string, string>
-  /** What stood last where another page has emptied a value that this one is still to store. */
-  emptied: Map<string, string>
+  /** What another page has stored of values that this one is still to store: what it has emptied, it removes at once. */
+  heard: Map<string, string>
   /** Counts, for each value, how often another page has changed it while this one had it. */
   changedElsewhere: Map<string, number>
   storing: Promise<void> | null
@@ -56,7 +56,7 @@ const ownerOf = (person: string | null): Owner => ({
   changed: new Map(),
   beingStored: null,
   known: new Map(),
-  emptied: new Map(),
+  heard: new Map(),
   changedElsewhere: new Map(),
   storing: null,
 })
@@ -152,8 +152,7 @@ async function catchUp(of: Owner, person: string, name: string, text: string, { 
 
 async function storeValue(of: Owner, person: string, name: string, change: Unstored): Promise<void> {
   const key = keyOf(person, name)
-  const text = (await keyValueStore.getItem(key)) ?? of.emptied.get(name) ?? null
-  of.emptied.delete(name)
+  const text = (await keyValueStore.getItem(key)) ?? of.heard.get(name) ?? null
   if (text !== null && text !== of.known.get(name)) await catchUp(of, person, name, text, change)
   const isWorthIt = change.isWorthIt(of.values.get(name))
   if (!isWorthIt && text === null) return
@@ -168,6 +167,7 @@ async function storeValue(of: Owner, person: string, name: string, change: Unsto
   // Other pages hear of what was stored, and so that this is empty now.
   await keyValueStore.setItem(key, next)
   of.known.set(name, next)
+  of.heard.delete(name)
   if (!isWorthIt) await keyValueStore.removeItem(key)
 }
 
@@ -289,7 +289,7 @@ async function showOther(key: string, text: string): Promise<void> {
   const newest = await keyValueStore.getItem(key)
   if (!stored || isOfOtherFirm(of, stored) || (newest !== null && newest !== text)) return
   if (of.changed.has(stored.name) || of.beingStored === stored.name) {
-    if (newest === null) of.emptied.set(stored.name, text)
+    of.heard.set(stored.name, text)
     return
   }
   of.known.set(stored.name, text)
