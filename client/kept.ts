@@ -42,7 +42,7 @@ interface Owner {
   beingStored: string | null
   /** The texts that this page has read or written. Any other is a change of another page. */
   known: Map<string, string>
-  /** What another page has stored of values that this one is still to store: what it has emptied, it removes at once. */
+  /** What another page has stored since this one did: what it has emptied, it removes at once. */
   heard: Map<string, string>
   /** Counts, for each value, how often another page has changed it while this one had it. */
   changedElsewhere: Map<string, number>
@@ -135,9 +135,10 @@ async function clearFiles(): Promise<void> {
 
 // The store ----------------------------------------------------------------------------------------------------------
 
-function showChange(of: Owner, name: string, value: unknown): void {
-  of.values.set(name, value)
+/** Counts first: a form that was sent asks for it while `changed` empties it, to leave what another page has typed. */
+function showChange(of: Owner, name: string, changed: () => unknown): void {
   of.changedElsewhere.set(name, (of.changedElsewhere.get(name) ?? 0) + 1)
+  of.values.set(name, changed())
   changes.tell()
 }
 
@@ -146,8 +147,7 @@ async function catchUp(of: Owner, person: string, name: string, text: string, { 
   const theirs = await readStored(person, keyOf(person, name), text)
   if (!theirs || isOfOtherFirm(of, theirs)) return
   const later = of.changed.get(name)?.updates ?? []
-  const value = [...updates, ...later].reduce((now, update) => update(now), theirs.value)
-  showChange(of, name, value)
+  showChange(of, name, () => [...updates, ...later].reduce((now, update) => update(now), theirs.value))
 }
 
 async function storeValue(of: Owner, person: string, name: string, change: Unstored): Promise<void> {
@@ -285,15 +285,15 @@ function become(person: string | null): void {
 async function showOther(key: string, text: string): Promise<void> {
   const of = owner
   if (!of.person || !key.startsWith(keyOf(of.person, ''))) return
+  const name = key.slice(keyOf(of.person, '').length)
+  of.heard.set(name, text)
   const stored = await readStored(of.person, key, text)
   const newest = await keyValueStore.getItem(key)
   if (!stored || isOfOtherFirm(of, stored) || (newest !== null && newest !== text)) return
-  if (of.changed.has(stored.name) || of.beingStored === stored.name) {
-    of.heard.set(stored.name, text)
-    return
-  }
-  of.known.set(stored.name, text)
-  showChange(of, stored.name, stored.value)
+  // Photos take a while to read: the value may have been emptied since.
+  if (of.heard.get(name) !== text || of.changed.has(name) || of.beingStored === name) return
+  of.known.set(name, text)
+  showChange(of, name, () => stored.value)
 }
 otherPages.onStored((key, text) => {
   showOther(key, text).catch(ignored)
