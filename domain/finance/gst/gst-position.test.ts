@@ -191,6 +191,40 @@ it.each<[string, object, CreditNoteRow[], number[]]>([
   expect(owed).toEqual(quarters)
 })
 
+describe('at eight in the morning of 1 July in Brisbane', () => {
+  const at = '2026-06-30T22:00:00+00:00'
+  const certified = { status: 'certified', certified_amount: 2_000, gst: 200, certified_at: at }
+  const creditNote = { status: 'issued', amount: 100, gst: 10, issued_at: at }
+  it.each<[string, 'cash' | 'accrual', Partial<GstRows>, number]>([
+    ['a claim certified', 'accrual', { subcontractor_claims: [certified] }, -200],
+    ['a claim paid', 'cash', { subcontractor_claims: [{ ...certified, status: 'paid', paid_at: at }] }, -200],
+    ['a credit issued', 'accrual', { credit_notes: [creditNote] }, -10],
+    ['a credit issued', 'cash', { credit_notes: [creditNote] }, -10],
+    ['a bill entered', 'accrual', { cost_entries: [{ ...bill, invoice_date: null, created_at: at }] }, -100],
+    ['a bill paid', 'cash', { cost_entries: [{ ...bill, paid_at: at }] }, -100],
+  ])('%s counts in the quarter that begins (%s)', (_, basis, rows, net) => {
+    const settings = { ...DEFAULT_GST_SETTINGS, basis }
+    const owed = (timeZone?: string) => {
+      const { period, previous, net_gst_owing } = computeGstPosition(
+        { claims: [], cost_entries: [], ...rows },
+        { settings, today: at, timeZone },
+      )
+      return [period.start, net_gst_owing, previous.net_gst_owing]
+    }
+    expect(owed('Australia/Brisbane')).toEqual(['2026-07-01', net, 0])
+    expect(owed()).toEqual(['2026-04-01', net, 0])
+  })
+
+  it('tax withheld counts in it too, and what has only a day keeps it', () => {
+    const rows = {
+      claims: [],
+      cost_entries: [at, '2026-07-01', '2026-06-30'].map((paid_at) => ({ paid_at, withheld_amount: 47 })),
+    }
+    const options = { settings: DEFAULT_GST_SETTINGS, today: '2026-07-01', timeZone: 'Australia/Brisbane' }
+    expect(computeGstPosition(rows, options).payg_withheld_w4).toBe(94)
+  })
+})
+
 it('adds up a quarter, compares it and says how', () => {
   const rows: GstRows = {
     claims: [claim, { ...claim, id: 'before', issue_date: '2025-12-31', project_id: null }],

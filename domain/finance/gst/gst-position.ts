@@ -12,11 +12,11 @@ import {
 } from '@/domain/finance/costs/cost-rules'
 import { type GstPeriod, gstPeriodFor } from '@/domain/finance/gst/gst-period'
 import { describeGstSettings, type GstSettings } from '@/domain/finance/gst/gst-settings'
-import { readDay } from '@/domain/finance/stored-values'
+import { firmDay, readDay } from '@/domain/finance/stored-values'
 import { standardRate } from '@/domain/finance/tax/tax'
 import type { TaxContextLike } from '@/domain/finance/tax/tax-context'
 import { totalOf } from '@/domain/finance/totals'
-import { dayOf, daysBetween } from '@/domain/shared/days'
+import { daysBetween } from '@/domain/shared/days'
 import { money } from '@/domain/shared/format'
 import { compareCodes } from '@/domain/shared/lists'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
@@ -46,6 +46,8 @@ export interface GstPositionOptions {
   today: string
   /** Without a period, the one that holds today is taken. */
   period?: GstPeriod | null
+  /** Where the firm is. Without it, what has a time counts on its day in UTC. */
+  timeZone?: string | null
 }
 
 export interface GstTransaction {
@@ -70,6 +72,7 @@ export interface GstTransaction {
 interface Accounting {
   isCash: boolean
   tax: TaxContextLike
+  timeZone: GstPositionOptions['timeZone']
 }
 
 const numbered = (prefix: string, number: number | null | undefined): string | null =>
@@ -107,7 +110,7 @@ function fromClaim(claim: ProgressClaimRow, { isCash, tax }: Accounting): GstTra
   }
 }
 
-function fromCreditNote(note: CreditNoteRow, date = readDay(note.issued_at), share = 1): GstTransaction {
+function fromCreditNote(note: CreditNoteRow, date: string | null, share = 1): GstTransaction {
   return {
     date,
     direction: 'in',
@@ -128,9 +131,12 @@ function fromCreditNote(note: CreditNoteRow, date = readDay(note.issued_at), sha
  * On the cash basis GST is counted on what was paid. So a credit takes it off only where it gives money back: where the
  * payments and credits of a claim come to more than the claim.
  */
-function fromCreditNotes(rows: GstRows, { isCash, tax }: Accounting): GstTransaction[] {
-  const creditNotes = countableCreditNotes(rows.credit_notes, rows.claims)
-  if (!isCash) return creditNotes.map((note) => fromCreditNote(note))
+function fromCreditNotes(rows: GstRows, { isCash, tax, timeZone }: Accounting): GstTransaction[] {
+  const creditNotes = countableCreditNotes(rows.credit_notes, rows.claims).map((note) => ({
+    note,
+    issuedOn: readDay(note.issued_at, timeZone),
+  }))
+  if (!isCash) return creditNotes.map(({ note, issuedOn }) => fromCreditNote(note, issuedOn))
   const claims = new Map(
     rows.claims.map((claim) => [
       claim.id,
@@ -140,17 +146,15 @@ function fromCreditNotes(rows: GstRows, { isCash, tax }: Accounting): GstTransac
       },
     ]),
   )
-  const dayIssued = (note: CreditNoteRow) => readDay(note.issued_at) ?? ''
-  const inTurn = creditNotes.sort((one, other) => compareCodes(dayIssued(one), dayIssued(other)))
-  return inTurn.flatMap((note) => {
+  const inTurn = creditNotes.sort((one, other) => compareCodes(one.issuedOn ?? '', other.issuedOn ?? ''))
+  return inTurn.flatMap(({ note, issuedOn }) => {
     const claim = claims.get(note.claim_id ?? '')
-    if (!claim) return fromCreditNote(note)
+    if (!claim) return fromCreditNote(note, issuedOn)
     const credited = numberOrZero(note.amount) + numberOrZero(note.gst)
     const givenBack = cents(credited - claim.unpaid)
     claim.unpaid = Math.max(0, claim.unpaid - credited)
     if (givenBack <= 0) return []
     // A client may pay in full after the credit. The period in which it was issued stays as it was.
-    const issuedOn = readDay(note.issued_at)
     return fromCreditNote(note, issuedOn && issuedOn < claim.paidOn ? claim.paidOn : issuedOn, givenBack / credited)
   })
 }
@@ -160,16 +164,16 @@ function bucketOf(basis: string): GstTransaction['bucket'] {
   return basis === 'gst_free' ? 'gst_free' : 'taxable'
 }
 
-function fromCostEntry(entry: FinanceCostEntry, { isCash, tax }: Accounting): GstTransaction | null {
+function fromCostEntry(entry: FinanceCostEntry, { isCash, tax, timeZone }: Accounting): GstTransaction | null {
   const amount = cents(numberOrZero(entry.amount))
   if (!countableCostEntry(entry) || isInternalNonLabourCost(entry) || amount <= 0) return null
-  let date = readDay(entry.invoice_date) ?? readDay(entry.created_at)
+  let date = readDay(entry.invoice_date) ?? readDay(entry.created_at, timeZone)
   let share = 1
   if (isCash) {
     const paid = costEntryAmountPaid(entry)
     if (paid <= 0) return null
     share = Math.min(1, paid / amount)
-    date = readDay(entry.paid_at) ?? readDay(entry.last_payment_date)
+    date = readDay(entry.paid_at, timeZone) ?? readDay(entry.last_payment_date)
   }
   const { gst, basis, known } = costEntryGst(entry, tax)
   return {
@@ -188,14 +192,17 @@ function fromCostEntry(entry: FinanceCostEntry, { isCash, tax }: Accounting): Gs
   }
 }
 
-function fromSubcontractorClaim(claim: SubcontractorClaim, { isCash, tax }: Accounting): GstTransaction | null {
+function fromSubcontractorClaim(
+  claim: SubcontractorClaim,
+  { isCash, tax, timeZone }: Accounting,
+): GstTransaction | null {
   const isPaid = claim.status === 'paid'
   if (!isPaid && (isCash || claim.status !== 'certified')) return null
   const amount = cents(numberOrZero(claim.net_payable ?? claim.certified_amount))
   if (amount <= 0) return null
   const stated = numberOrNull(claim.gst)
   return {
-    date: readDay(isCash ? claim.paid_at : claim.certified_at),
+    date: readDay(isCash ? claim.paid_at : claim.certified_at, timeZone),
     direction: 'out',
     kind: 'subcontractor_claim',
     source_id: claim.id ?? null,
@@ -211,9 +218,9 @@ function fromSubcontractorClaim(claim: SubcontractorClaim, { isCash, tax }: Acco
 }
 
 /** Everything that has GST, whenever it counts. A subcontractor's claim and its bill are one: the claim counts. */
-function collect(rows: GstRows, { settings, tax }: GstPositionOptions): GstTransaction[] {
+function collect(rows: GstRows, { settings, tax, timeZone }: GstPositionOptions): GstTransaction[] {
   if (!settings.registered) return []
-  const accounting = { isCash: settings.basis === 'cash', tax }
+  const accounting = { isCash: settings.basis === 'cash', tax, timeZone }
   const subcontractorClaims = rows.subcontractor_claims ?? []
   const claimBills = new Set(subcontractorClaims.map((claim) => claim.cost_entry_id).filter(Boolean))
   return [
@@ -290,11 +297,11 @@ function runRateOf({ start, end }: GstPeriod, today: string, net: number) {
 }
 
 /** Tax kept back from payees without an ABN, owed whether or not the firm is registered. */
-function withheldIn(rows: GstRows, period: GstPeriod): number {
+function withheldIn(rows: GstRows, period: GstPeriod, timeZone: GstPositionOptions['timeZone']): number {
   const paid = [
     ...rows.cost_entries.filter((entry) => !entry.voided_at),
     ...(rows.subcontractor_claims ?? []).filter((claim) => claim.status === 'paid'),
-  ].filter((row) => isWithin(readDay(row.paid_at), period))
+  ].filter((row) => isWithin(readDay(row.paid_at, timeZone), period))
   return totalOf(paid, (row) => Math.max(0, numberOrZero(row.withheld_amount)))
 }
 
@@ -305,8 +312,8 @@ const compareDays = (one: GstTransaction, other: GstTransaction): number => {
 }
 
 export function computeGstPosition(rows: GstRows, options: GstPositionOptions) {
-  const { settings, tax } = options
-  const today = dayOf(options.today)
+  const { settings, tax, timeZone } = options
+  const today = firmDay(options.today, timeZone)
   const period = options.period ?? gstPeriodFor(settings, today)
   const previousPeriod = gstPeriodFor(settings, period.start, -1)
 
@@ -316,7 +323,7 @@ export function computeGstPosition(rows: GstRows, options: GstPositionOptions) {
   const assumed = transactions.filter(({ known }) => !known)
   const { sales, purchases, net } = totalsOf(transactions)
   const previous = totalsOf(all.filter(({ date }) => isWithin(date, previousPeriod)))
-  const withheld = withheldIn(rows, period)
+  const withheld = withheldIn(rows, period, timeZone)
   const undatedTotals = { count: undated.length, gst: totalOf(undated, gstOf) }
 
   return {
@@ -352,7 +359,7 @@ export type GstPosition = ReturnType<typeof computeGstPosition>
 const NOT_REGISTERED =
   'Not registered for GST: nothing is collected on claims, nothing is set aside, and bills stand at their full cost.'
 const CASH_BASIS =
-  'Cash basis: a claim counts when the client pays it (a part payment by the day it landed), a bill when you pay it. Credit notes count on the day they are issued.'
+  'Cash basis: a claim counts when the client pays it (a part payment by the day it landed), a bill when you pay it. A credit note on a claim counts only as far as the client has paid more than is left of the claim: on the day it is issued, or on the day they paid if that is later. A credit note on no claim counts on the day it is issued.'
 const ACCRUAL_BASIS =
   'Accrual basis: a claim counts on its issue date, a bill on its bill date, a subcontractor claim when certified. Credit notes count on the day they are issued.'
 const WHAT_COUNTS =

@@ -25,7 +25,7 @@ import {
   type PlannedOverhead,
 } from '@/domain/finance/overheads/overheads'
 import { PLANT_ENTRY_SUPPLIER } from '@/domain/finance/overheads/plant'
-import { readDay } from '@/domain/finance/stored-values'
+import { firmDay, readDay } from '@/domain/finance/stored-values'
 import { percentOf, totalOf } from '@/domain/finance/totals'
 import { addDays, dayOf } from '@/domain/shared/days'
 import { numberOrZero } from '@/domain/shared/numbers'
@@ -76,6 +76,8 @@ export interface CompanyPnlOptions {
   /** MM-DD */
   fy_start: string
   recovery?: OverheadRecovery | null
+  /** Where the firm is. Without it, what has a time counts on its day in UTC. */
+  timeZone?: string | null
 }
 
 export interface OverheadLine {
@@ -180,13 +182,13 @@ const isShown = ({ used, planned, actual_bills, labour }: OverheadLine): boolean
 export function computeCompanyPnl(rows: CompanyPnlRows, options: CompanyPnlOptions) {
   const from = dayOf(options.from)
   const to = dayOf(options.to)
-  const today = dayOf(options.today)
+  const today = firmDay(options.today, options.timeZone)
   const fy = fyBounds(options.fy_start, today)
   const isYearToDate = from === fy.start && to === today
   const rule = options.recovery ?? DEFAULT_OVERHEAD_RECOVERY
   const booksFor = booksOf(rows.projects)
   const inPeriod = (...stamps: unknown[]): boolean => {
-    const day = stamps.map(readDay).find(Boolean)
+    const day = stamps.map((stamp) => readDay(stamp, options.timeZone)).find(Boolean)
     return !!day && day >= from && day <= to
   }
 

@@ -104,6 +104,39 @@ it.each([
   expect(as_at).toBe(day)
 })
 
+describe('on the morning of 1 July in Brisbane', () => {
+  const at = '2026-06-30T22:00:00+00:00'
+  const entry = {
+    id: 'e',
+    project_id: 'bay',
+    amount: 100,
+    type: 'subcontractor_invoice',
+    due_date: null,
+    created_at: at,
+  }
+  const rows: FinanceReportSource = {
+    ...ROWS,
+    claims: [],
+    cost_entries: [entry],
+    credit_notes: [{ id: 'n', project_id: 'bay', status: 'issued', amount: 10, gst: 1, issued_at: at }],
+    tpar: { cost_entries: [{ ...entry, paid_at: at }] },
+  }
+  const today = { today: new Date(at), timeZone: 'Australia/Brisbane' }
+
+  it('a new year has begun, and what happens counts in it', () => {
+    const { period, revenue, direct_cost } = build('company_pnl', today, rows).data
+    expect([period.from, revenue.credits, direct_cost.total]).toEqual(['2026-07-01', 10, 100])
+    expect(build('bills', { ...today, from: '2026-07-01' }, rows).data.totals.count).toBe(1)
+    expect(build('gst', today, rows).data.period.start).toBe('2026-07-01')
+    const reported = ['2026', '2027'].map((fy) => build('tpar', { ...today, fy }, rows).data.totals.gross)
+    expect(reported).toEqual([0, 100])
+  })
+
+  it('a bill entered now has its whole credit before it', () => {
+    expect(build('aged_payables', today, rows).data.rows).toMatchObject([{ due_date: '2026-07-31', days_overdue: -30 }])
+  })
+})
+
 it('refuses a kind or a job that it does not know', () => {
   expect(() => buildFinanceReport(ROWS, { report: 'PNL' })).toThrow('Unknown report: PNL')
   expect(() => build('bills', { project_id: 'gone' })).toThrow('Project gone is not in scope for this organisation')

@@ -36,6 +36,7 @@ import {
   isFinanceReportKind,
   PERIOD_REPORT_KINDS,
 } from '@/domain/finance/reports/report-catalogue'
+import { firmDay } from '@/domain/finance/stored-values'
 import type { TaxContext } from '@/domain/finance/tax/tax-context'
 import { totalOf } from '@/domain/finance/totals'
 import {
@@ -44,7 +45,6 @@ import {
   type TparReport,
   type TparReportInput,
 } from '@/domain/finance/tpar/tpar-report'
-import { dayOf } from '@/domain/shared/days'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { counted } from '@/domain/shared/texts'
 
@@ -54,7 +54,10 @@ import { counted } from '@/domain/shared/texts'
  */
 
 /** What the annual report to the ATO is made from; whoever asks for that report loads it. */
-export type TparRows = Omit<TparReportInput, 'fyEndYear' | 'claims' | 'costEntries' | 'today' | 'amendment'> & {
+export type TparRows = Omit<
+  TparReportInput,
+  'fyEndYear' | 'claims' | 'costEntries' | 'today' | 'amendment' | 'timeZone'
+> & {
   fy_end_year?: number | string | null
   subcontractor_claims?: TparReportInput['claims']
   cost_entries?: TparReportInput['costEntries']
@@ -70,6 +73,8 @@ export interface FinanceReportRequest {
   report: string
   /** The day that the report is as at. */
   today?: Date | string | null
+  /** Where the firm is. Without it, what has a time counts on its day in UTC. */
+  timeZone?: string | null
   project_id?: string | null
   /** Only the kinds in `PERIOD_REPORT_KINDS` take a period. */
   from?: string | null
@@ -168,6 +173,7 @@ const BUILDERS: { [Kind in Exclude<FinanceReportKind, 'tpar'>]: (scope: Scope) =
       today: scope.today,
       fy_start: fyStart,
       recovery: resolveOverheadRecovery(scope.rows.org_settings),
+      timeZone: scope.request.timeZone,
     })
   },
   aged_receivables: receivablesOf,
@@ -191,16 +197,15 @@ const BUILDERS: { [Kind in Exclude<FinanceReportKind, 'tpar'>]: (scope: Scope) =
         tax: scope.tax,
         today: scope.today,
         period: gstPeriodFor(settings, scope.today, scope.request.period === 'previous' ? -1 : 0),
+        timeZone: scope.request.timeZone,
       },
     )
   },
 }
 
-/** A time point counts as its UTC day. */
-function asAtDay(today: Date | string | null | undefined): string {
-  const moment = today || new Date()
-  return dayOf(typeof moment === 'string' ? moment : moment.toISOString())
-}
+/** A bill without a date counts from the day on which it was entered. */
+const enteredWhere = (timeZone: string | null | undefined) => (entry: FinanceReportRows['cost_entries'][number]) =>
+  entry.created_at && timeZone ? { ...entry, created_at: firmDay(entry.created_at, timeZone) } : entry
 
 const termsOf = ({ org_settings }: FinanceReportSource): ReportEnvelope['terms'] => ({
   client_days: resolveClientTermsDays(org_settings, 14),
@@ -217,6 +222,7 @@ function tparReport(rows: FinanceReportSource, request: FinanceReportRequest, to
     costEntries: cost_entries,
     today,
     amendment: request.amendment === true,
+    timeZone: request.timeZone,
   })
   return {
     title,
@@ -246,7 +252,7 @@ function projectsInScope(rows: FinanceReportSource, kind: FinanceReportKind, pro
 export function buildFinanceReport(rows: FinanceReportSource, request: FinanceReportRequest): FinanceReport {
   const kind = request.report
   if (!isFinanceReportKind(kind)) throw new Error(`Unknown report: ${kind}`)
-  const today = asAtDay(request.today)
+  const today = firmDay(request.today || new Date(), request.timeZone)
   if (kind === 'tpar') return tparReport(rows, request, today)
 
   const projectId = request.project_id || null
@@ -278,7 +284,9 @@ export function buildFinanceReport(rows: FinanceReportSource, request: FinanceRe
     projects,
     labels,
     claims: ofProjects(rows.claims).filter((claim) => isInPeriod(claim.issue_date || claim.claim_date)),
-    costEntries: ofProjects(rows.cost_entries).filter((entry) => isInPeriod(entry.invoice_date || entry.created_at)),
+    costEntries: ofProjects(rows.cost_entries)
+      .map(enteredWhere(request.timeZone))
+      .filter((entry) => isInPeriod(entry.invoice_date || entry.created_at)),
     ofProjects,
   })
 

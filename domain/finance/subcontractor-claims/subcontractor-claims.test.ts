@@ -35,6 +35,12 @@ describe('the response clock', () => {
     expect(sopaResponseDue(received, days)).toBe(due)
   })
 
+  it('begins on the day of the firm', () => {
+    const mondayMorning = '2026-03-01T22:00:00+00:00'
+    expect(sopaResponseDue(mondayMorning, 10, 'Australia/Brisbane')).toBe('2026-03-16')
+    expect(sopaResponseDue(mondayMorning)).toBe('2026-03-13')
+  })
+
   it('says which argument is wrong', () => {
     expect(() => sopaResponseDue('2026-03-02', 2.5)).toThrow(
       new RangeError('businessDays must be a non-negative integer (got 2.5)'),

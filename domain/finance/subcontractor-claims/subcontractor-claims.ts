@@ -5,7 +5,7 @@ import {
   type SupplierInvoice,
   SupplierInvoiceError,
 } from '@/domain/finance/costs/supplier-invoice'
-import { financeSettings } from '@/domain/finance/stored-values'
+import { financeSettings, firmDay } from '@/domain/finance/stored-values'
 import type { TaxContextLike } from '@/domain/finance/tax/tax-context'
 import { abnKey, nameKey } from '@/domain/shared/company-keys'
 import { addDays, dayOf, daysBetween, isIsoDate, isoWeekday } from '@/domain/shared/days'
@@ -35,9 +35,9 @@ export const CLAIM_AMOUNT_BASIS_LABEL: Readonly<Record<ClaimAmountBasis, string>
   none: 'The amount could not be read — enter it from the PDF',
 }
 
-/** The day that a text starts with. */
-function readDay(name: string, value: string): string {
-  const day = dayOf(String(value))
+/** The day that a text starts with; with a zone, the day there. */
+function readDay(name: string, value: string, timeZone?: string | null): string {
+  const day = firmDay(String(value), timeZone)
   if (!isIsoDate(day) || Number.isNaN(Date.parse(`${day}T00:00:00Z`))) {
     throw new RangeError(`${name} is not a date (got ${value})`)
   }
@@ -60,11 +60,15 @@ export function businessDaysBetween(startIso: string, endIso: string): number {
   return count
 }
 
-export function sopaResponseDue(receivedIso: string, businessDays = SOPA_DEFAULT_RESPONSE_BUSINESS_DAYS): string {
+export function sopaResponseDue(
+  receivedIso: string,
+  businessDays = SOPA_DEFAULT_RESPONSE_BUSINESS_DAYS,
+  timeZone?: string | null,
+): string {
   if (!Number.isInteger(businessDays) || businessDays < 0) {
     throw new RangeError(`businessDays must be a non-negative integer (got ${businessDays})`)
   }
-  let day = addDays(readDay('receivedIso', receivedIso), 0)
+  let day = addDays(readDay('receivedIso', receivedIso, timeZone), 0)
   for (let left = businessDays; left > 0; ) {
     day = addDays(day, 1)
     if (isBusinessDay(day)) left--

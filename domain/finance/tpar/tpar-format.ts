@@ -1,4 +1,5 @@
 import { digitsOnly, isValidAbn, type TypedNumber } from '@/domain/finance/identity-numbers'
+import { readDay } from '@/domain/finance/stored-values'
 import { TparFileError } from '@/domain/finance/tpar/tpar-error'
 import {
   TPAR_IDENTIFIERS,
@@ -65,10 +66,10 @@ export function tparEmailValid(value: unknown): boolean {
   return email.length <= 76 && /^[^ @]+@[^ @]+$/.test(email)
 }
 
-/** 1 July 2023 to 30 June 2024 is the year 2024. A time point counts as its UTC day. */
-export function financialYearOf(day: Date | string): number {
+/** 1 July 2023 to 30 June 2024 is the year 2024. Without a zone, a time point counts as its UTC day. */
+export function financialYearOf(day: Date | string, timeZone?: string | null): number {
   // A Date that is none has no ISO form, but null as JSON.
-  const written = /^(\d{4})-(\d{2})-\d{2}/.exec(String(day instanceof Date ? day.toJSON() : day))
+  const written = /^(\d{4})-(\d{2})-\d{2}/.exec(readDay(day instanceof Date ? day.toJSON() : day, timeZone) ?? '')
   return written ? Number(written[1]) + (Number(written[2]) >= 7 ? 1 : 0) : Number.NaN
 }
 

@@ -6,6 +6,7 @@ import {
   isInternalCost,
 } from '@/domain/finance/costs/cost-rules'
 import { digitsOnly } from '@/domain/finance/identity-numbers'
+import { readDay } from '@/domain/finance/stored-values'
 import { type AuAddress, parseAuAddressDetailed } from '@/domain/finance/tpar/au-address'
 import {
   abnChecksumValid,
@@ -93,6 +94,8 @@ export interface TparPaymentRows {
   identity?: readonly TparIdentity[] | null
   claims?: readonly TparClaim[] | null
   costEntries?: readonly FinanceCostEntry[] | null
+  /** Where the firm is. Without it, a payment counts on its day in UTC. */
+  timeZone?: string | null
 }
 
 const isSubcontractor = (company: TparCompany): boolean => company.roles?.includes('subcontractor') ?? false
@@ -170,9 +173,11 @@ const claimNet = (claim: TparClaim): number =>
       : numberOrZero(claim.net_payable),
   )
 
-function claimPaidDay(claim: TparClaim, bill: FinanceCostEntry | undefined): string | null {
-  const billPaid = bill && !bill.voided_at ? storedDay(bill.paid_at) : null
-  if (claim.status === 'paid') return storedDay(claim.paid_at) ?? billPaid
+type PaidDay = (row: { paid_at?: string | null }) => string | null
+
+function claimPaidDay(claim: TparClaim, bill: FinanceCostEntry | undefined, paidDay: PaidDay): string | null {
+  const billPaid = bill && !bill.voided_at ? paidDay(bill) : null
+  if (claim.status === 'paid') return paidDay(claim) ?? billPaid
   return claim.status === 'certified' ? billPaid : null
 }
 
@@ -209,6 +214,7 @@ export function sumTparPayments(rows: TparPaymentRows, period: TparPeriod): Tpar
   const excluded = new Map<string, ExcludedSum>()
   const unapproved = { paid: 0, count: 0 }
   const inYear = (day: string | null) => day !== null && day >= period.from && day <= period.to
+  const paidDay: PaidDay = ({ paid_at }) => storedDay(readDay(paid_at, rows.timeZone))
 
   const payeeOf = (key: string, company: TparCompany | undefined, name: string) =>
     entryOf(payees, key, () => ({
@@ -239,7 +245,7 @@ export function sumTparPayments(rows: TparPaymentRows, period: TparPeriod): Tpar
 
   for (const claim of claims) {
     const bill = claim.cost_entry_id ? claimBills.get(claim.cost_entry_id) : undefined
-    if (!inYear(claimPaidDay(claim, bill))) continue
+    if (!inYear(claimPaidDay(claim, bill, paidDay))) continue
     const company = byId.get(claim.subcontractor_id ?? '')
     const key = `company:${company?.id ?? (claim.subcontractor_id || `claim-${claim.id}`)}`
     const name = company?.name || 'Unknown subcontractor'
@@ -258,7 +264,7 @@ export function sumTparPayments(rows: TparPaymentRows, period: TparPeriod): Tpar
   }
 
   for (const entry of entries) {
-    if (entry.voided_at || isClaimBill(entry) || isInternalCost(entry) || !inYear(storedDay(entry.paid_at))) continue
+    if (entry.voided_at || isClaimBill(entry) || isInternalCost(entry) || !inYear(paidDay(entry))) continue
     const paid = costEntryAmountPaid(entry)
     if (paid <= 0) continue
     if (!countableCostEntry(entry)) {

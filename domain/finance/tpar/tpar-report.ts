@@ -105,7 +105,8 @@ export interface TparReport {
 }
 
 /** The last financial year that is over. */
-export const defaultTparYear = (date?: Date | string | null): number => financialYearOf(date ?? new Date()) - 1
+export const defaultTparYear = (date?: Date | string | null, timeZone?: string | null): number =>
+  financialYearOf(date ?? new Date(), timeZone) - 1
 
 export const tparPeriod = (year: number): TparPeriod => ({ from: `${year - 1}-07-01`, to: `${year}-06-30` })
 
@@ -120,7 +121,7 @@ function profileEmail(settings: unknown): string {
   return tparText(isRecord(profile) ? profile.email : null)
 }
 
-function readPayer({ org, contact_fallback: runner, today }: TparReportInput, year: number) {
+function readPayer({ org, contact_fallback: runner, today, timeZone }: TparReportInput, year: number) {
   const fixes: TparFix[] = []
   const warnings: string[] = []
   const fix = (message: string, href: string | null = null) =>
@@ -162,7 +163,7 @@ function readPayer({ org, contact_fallback: runner, today }: TparReportInput, ye
 
   const email = saved.contact_email ?? (profileEmail(org?.settings) || tparText(runner?.email))
 
-  const currentYear = financialYearOf(today ?? new Date())
+  const currentYear = financialYearOf(today ?? new Date(), timeZone)
   if (year < TPAR_EARLIEST_YEAR) {
     fix(`The ATO takes building and construction TPARs from ${TPAR_EARLIEST_YEAR} on.`)
   } else if (year > currentYear) {
