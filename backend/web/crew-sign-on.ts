@@ -153,18 +153,18 @@ export async function crewByPin(
     if (wait > 0) return fault('too_many_attempts', wait)
     const { rows } = await sql.query<CrewMember & { is_active: boolean }>(
       `select id, coalesce(name, 'Crew') as name, coalesce(is_active, false) as is_active from crew_members
-       where organisation_id = $1 and pin = extensions.crypt($2, pin) and ($3::uuid[] is null or id = any($3))
-       order by is_active desc nulls last, id`,
-      [orgId, pin, only],
+       where organisation_id = $1 and pin = extensions.crypt($2, pin) order by is_active desc nulls last, id`,
+      [orgId, pin],
     )
-    const [found, other] = rows
+    const found = rows.find(({ id }) => !only || only.includes(id))
     if (!found) {
       const places = counters.map(({ place }) => place)
       await sql.query('insert into platform.wrong_pins select unnest($1::text[]), $2', [places, now])
       return fault(only ? 'unfamiliar_pin' : 'unknown_pin')
     }
     if (!found.is_active) return fault('inactive_crew')
-    if (other?.is_active) return fault('shared_pin')
+    // Also one who was never here: it may be them.
+    if (rows.some((other) => other.is_active && other.id !== found.id)) return fault('shared_pin')
     await sql.query(
       `insert into platform.crew_accounts (organisation_id, user_id, crew_member_id, is_member) values ($1, $2, $3, $4)
        on conflict (organisation_id, user_id) do update

@@ -70,6 +70,11 @@ test('wrong PINs close a station for a few minutes at most, and keep only new cr
   await slip(30, '2026-03-09T23:00:00Z')
   await workshopApi.signOn('4815')
   await workshopApi.signOn('1623')
+  // Somebody who was never here may have the same PIN.
+  const other = await addCrew('Bridie Moss', '1623')
+  await expect(workshopApi.signOn('1623')).rejects.toMatchObject({ code: 'shared_pin' })
+  await firm.admin.from('crew_members').update({ is_active: false }).eq('id', other)
+  await workshopApi.signOn('1623')
   await expect(workshopApi.signOn('5520')).rejects.toMatchObject({ code: 'unfamiliar_pin' })
   // Whoever guesses the PINs of the others now has one try in a few minutes.
   await expect(workshopApi.signOn('4815')).rejects.toMatchObject({ message: 'too_many_attempts' })
