@@ -101,6 +101,14 @@ test.each<[string, number, string, unknown]>([
   if (result instanceof ApiError) expect((ended as ApiError).status).toBe(result.status)
 })
 
+test('the sign-in page of a hotel’s network has not taken the message', async () => {
+  vi.stubGlobal('fetch', async () => new Response('<html>', { headers: { 'Content-Type': 'text/html' } }))
+  const onTaken = vi.fn()
+  const { done } = chatApi.send('a', 'Hi', { onTaken, onText: () => undefined })
+  await expect(done).rejects.toThrow(NO_CONNECTION)
+  expect(onTaken).not.toHaveBeenCalled()
+})
+
 test('a stopped reply says nothing more, and a silent one ends', async () => {
   answerWith([bytes(line({ text: 'one' }) + line({ text: 'two' }))], 'silence')
   const heard: string[] = []

@@ -5,7 +5,7 @@ import { errorMessage, NO_CONNECTION } from '@/client/requests/api-error'
 import { passingClient } from '@/client/requests/passing-client'
 import { supabase } from '@/client/requests/supabase'
 import { timezone } from '@/client/requests/time-zone'
-import { timedFetch } from '@/client/requests/timed-fetch'
+import { isPage, timedFetch } from '@/client/requests/timed-fetch'
 import { web, webLink } from '@/client/requests/web'
 import { WEB_URL_SETTING } from '@/client/requests/web-address'
 
@@ -144,6 +144,7 @@ export async function signUpWithEmail({ fullName, email, phone, password }: NewA
   } catch {
     return { ok: false, error: NO_CONNECTION }
   }
+  if (response.ok && isPage(response)) return { ok: false, error: NO_CONNECTION }
   const answer: { error?: unknown; captcha?: unknown } | null = await response.json().catch(() => null)
   if (response.ok) {
     const account = { email, password, since: Date.now() }

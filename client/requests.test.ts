@@ -189,6 +189,26 @@ describe('web and api', () => {
     expect(await web('/x')).toEqual([{ id: 'a' }])
   })
 
+  test('the sign-in page of a hotel’s network is no answer, whoever was asked', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => undefined)
+    answerWith(() => new Response('<html>Welcome</html>', { headers: { 'Content-Type': 'text/html; charset=utf-8' } }))
+    const asked = Promise.all([
+      web('/x', { method: 'POST' }).catch(errorMessage),
+      webForm('/x', []).catch(errorMessage),
+      api('/x').catch(errorMessage),
+      unwrap(apiClient.GET('/x')).catch(errorMessage),
+      supabase
+        .from('projects')
+        .select('id')
+        .then(({ error }) => errorMessage(error)),
+      supabase.auth
+        .signInWithPassword({ email: 'sam@firm.test', password: 'a password' })
+        .then(({ error }) => errorMessage(error)),
+    ])
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(await asked).toEqual(Array(6).fill(NO_CONNECTION))
+  })
+
   test('the database too, without trying again', async () => {
     answerWith(() => 'never')
     const read = supabase

@@ -47,7 +47,7 @@ export async function api<Answer = unknown>(path: string, options: ApiOptions = 
     )
   const response = await (as ? send() : stepUpFetch(send))
   if (!response.ok) throw await apiRefusal(response)
-  return jsonOf<Answer>(await response.text())
+  return jsonOf<Answer>(response, await response.text())
 }
 
 async function apiRefusal(response: Response): Promise<ApiError> {
@@ -97,7 +97,7 @@ export function createApiClient({ baseUrl, fetch: send = timedFetch, getToken }:
       if (token) request.headers.set('Authorization', `Bearer ${token}`)
       const response = await send(request)
       const text = await response.text()
-      if (response.ok) return { data: jsonOf<Answer>(text), response }
+      if (response.ok) return { data: jsonOf<Answer>(response, text), response }
       return { error: parsedOr(text), response }
     }
   return { GET: call('GET'), POST: call('POST'), PUT: call('PUT'), PATCH: call('PATCH'), DELETE: call('DELETE') }

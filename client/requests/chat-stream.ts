@@ -4,7 +4,7 @@ import { forAsker } from '@/client/requests/asker'
 import { API_URL } from '@/client/requests/build-settings'
 import { carrying, newSaveId } from '@/client/requests/save-id'
 import { timezone } from '@/client/requests/time-zone'
-import { LONG_REQUEST_LIMIT_MS } from '@/client/requests/timed-fetch'
+import { isPage, LONG_REQUEST_LIMIT_MS } from '@/client/requests/timed-fetch'
 import { authHeaders } from '@/client/requests/web'
 import { withoutClimbing } from '@/client/requests/web-address'
 
@@ -93,6 +93,7 @@ export function sendMessage(
       }),
     )
     if (answer.status >= 400) throw refusal(answer.status, await next(answer.text()).catch(() => ''))
+    if (isPage(answer)) throw new Error(NO_CONNECTION)
 
     handlers.onTaken?.()
 

@@ -6,7 +6,7 @@ import { departuresSoFar, forAsker, noteSignedIn, noteSignedOut, onGone } from '
 import { SUPABASE_ANON_KEY, SUPABASE_URL } from '@/client/requests/build-settings'
 import { createListeners } from '@/client/requests/listeners'
 import { secureSessionStorage, sessionKeptBy } from '@/client/requests/session-storage'
-import { timedFetch } from '@/client/requests/timed-fetch'
+import { isPage, timedFetch } from '@/client/requests/timed-fetch'
 import type { Schema } from '@/domain/shared/tables'
 
 /** The token of a session holds for an hour, and is then renewed. Without a signal that fails, which signs nobody out. */
@@ -56,7 +56,9 @@ async function send(input: RequestInfo | URL, init?: RequestInit): Promise<Respo
   try {
     if (await isSentAsNobody(address, init?.headers)) throw new TypeError(NO_CONNECTION)
     const answer = await timedFetch(input, init).catch(throwPlain)
-    if (answer.ok && (await isCutOff(address, answer, init?.method))) throw new TypeError(NO_CONNECTION)
+    if (answer.ok && (isPage(answer) || (await isCutOff(address, answer, init?.method)))) {
+      throw new TypeError(NO_CONNECTION)
+    }
     return answer.ok && address.includes('/auth/v1/token') ? await byOwnClock(answer) : answer
   } catch (failure) {
     if (isRenewal(address)) notRenewed.tell()

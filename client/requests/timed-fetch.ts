@@ -78,8 +78,23 @@ async function readWhole(sent: Promise<Response>, signal: AbortSignal): Promise<
 export const isRedirect = (response: Response): boolean =>
   response.type === 'opaqueredirect' || (response.status >= 300 && response.status < 400)
 
-/** What an answer holds. Many have no body. */
-export const jsonOf = <Answer>(text: string): Answer => (text === '' ? undefined : JSON.parse(text)) as Answer
+/** A page in place of an answer: the network of a hotel gives its own to every question, until the guest has signed in. */
+export const isPage = ({ headers }: Pick<Response, 'headers'>): boolean =>
+  headers.get('content-type')?.startsWith('text/html') ?? false
+
+/** What an answer with this text holds. */
+export function parsedOf<Answer>(response: Response, text: string): Answer {
+  try {
+    return JSON.parse(text) as Answer
+  } catch (failure) {
+    if (isPage(response)) throwLostConnection(failure)
+    throw failure
+  }
+}
+
+/** The same where it may be nothing: many answers have no body. */
+export const jsonOf = <Answer>(response: Response, text: string): Answer =>
+  text === '' ? (undefined as Answer) : parsedOf<Answer>(response, text)
 
 /**
  * Refuses an empty answer where a list or a record must come: it comes of a broken connection, and doesn't mean "none".

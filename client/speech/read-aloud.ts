@@ -4,7 +4,7 @@ import { streamedRequest } from '@/client/platform/streamed-request'
 import { API_URL } from '@/client/requests/build-settings'
 import { createListeners } from '@/client/requests/listeners'
 import { orAfter } from '@/client/requests/time-limit'
-import { REQUEST_LIMIT_MS, timedFetch } from '@/client/requests/timed-fetch'
+import { isPage, REQUEST_LIMIT_MS, timedFetch } from '@/client/requests/timed-fetch'
 import { authHeaders } from '@/client/requests/web'
 import { speakableText, takeSentences } from '@/domain/assistant/speakable-text'
 
@@ -117,7 +117,7 @@ async function downloadClip(text: string, signal: AbortSignal): Promise<string> 
     body: JSON.stringify({ text }),
     signal,
   })
-  if (answer.status < 200 || answer.status > 299) throw new Error(`tts ${answer.status}`)
+  if (answer.status < 200 || answer.status > 299 || isPage(answer)) throw new Error(`tts ${answer.status}`)
   const type = answer.headers.get('content-type') ?? 'audio/mpeg'
   const bytes = new Uint8Array(await answer.arrayBuffer())
   if (bytes.length === 0) throw new Error('empty audio')

@@ -102,6 +102,11 @@ test('a new account is checked field by field, and its confirmation link signs i
   fireEvent.click(screen.getByRole('checkbox'))
   failNext('/api/auth/signup', 429)
   await refusedWith('Too many sign-up attempts from this network. Try again in a little while.')
+  const send = globalThis.fetch
+  // The sign-in page of a hotel's network.
+  vi.stubGlobal('fetch', async () => new Response('<html>', { headers: { 'Content-Type': 'text/html' } }))
+  await refusedWith('Network error — check your connection.')
+  vi.stubGlobal('fetch', send)
   press('Create account')
   await screen.findByText(/^Account created!/)
 
