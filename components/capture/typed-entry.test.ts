@@ -29,5 +29,6 @@ test.each<[CaptureEntryKind, object, string[]]>([
   ['receipt', { invoice_date: '1/1/99' }, ['invoice_date']],
   ['supplier_invoice', { invoice_date: '2026-03-16' }, []],
   ['delivery_docket', { delivered_on: '2026-03-11', lines: [{ quantity: 'all' }] }, ['delivered_on', 'lines']],
+  ['delivery_docket', { lines: [{ description: 'Pallets taken back', quantity: '-4' }] }, []],
   ['incident_report', { occurred_on: '11.3.2026' }, ['occurred_on']],
 ])('a %s with %j has faults in %j', (kind, values, refused) => expect(typed(kind, values).refused).toEqual(refused))

@@ -12,7 +12,11 @@ import { type FigureOptions, readFigure } from '@/domain/shared/typed-figures'
 
 /** What stands in an entry's form as the check of entries reads it, and what can't be saved as it stands. */
 
-export const FIGURES: Partial<Record<EntryFieldType, FigureOptions>> = { money: { money: true }, number: {} }
+/** A truck takes pallets back; no bill that is recorded here comes to less than nothing. */
+export const FIGURES: Partial<Record<EntryFieldType, FigureOptions>> = {
+  money: { money: true },
+  number: { mayBeLess: true },
+}
 
 /** These have happened. A bill may well have next Monday's date. */
 const PAST_DAYS = new Set(['receipt invoice_date', 'delivery_docket delivered_on', 'incident_report occurred_on'])
@@ -21,9 +25,11 @@ export const dayRefusal = (
   { kind }: Pick<EntryForm, 'kind'>,
   { key }: Pick<EntryField, 'key'>,
   value: EntryValue | undefined,
-  today: string,
+  today: string | null,
 ): string | null =>
-  PAST_DAYS.has(`${kind} ${key}`) && (parseEntryDate(value) ?? '') > today ? "Can't be after today." : null
+  today !== null && PAST_DAYS.has(`${kind} ${key}`) && (parseEntryDate(value) ?? '') > today
+    ? "Can't be after today."
+    : null
 
 export interface TypedEntry {
   values: EntryValues
@@ -31,7 +37,8 @@ export interface TypedEntry {
   refused: ReadonlySet<string>
 }
 
-export function typedEntry(form: EntryForm, { values }: Pick<EntryState, 'values'>, today: string): TypedEntry {
+/** While nobody knows what day it is at the firm, no day is refused. */
+export function typedEntry(form: EntryForm, { values }: Pick<EntryState, 'values'>, today: string | null): TypedEntry {
   const refused = new Set<string>()
   const plainValue = (key: string, { type, columns = [] }: EntryField, value: EntryValue): EntryValue => {
     const plainCells = (row: EntryRow): EntryRow => ({

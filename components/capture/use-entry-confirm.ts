@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { type EntryChoices, entriesApi, type SavedEntry } from '@/client/entries-api'
+import { useFirmDay } from '@/client/firm-day'
 import type { PhotoFile } from '@/client/photos'
 import { haptics } from '@/client/platform/haptics'
 import { errorMessage } from '@/client/requests/api-error'
@@ -39,6 +40,12 @@ export interface EntryConfirmProps {
   onRecorded?: () => void
   onBack: () => void
   onAnother: () => void
+}
+
+/** East of the firm the phone's day begins first, and a paper from there has that day, as "today" by its field does. */
+const latestToday = (atFirm: string | null): string | null => {
+  const here = localDay()
+  return atFirm && here > atFirm ? here : atFirm
 }
 
 /** What was typed or corrected, for the photo that it belongs to. Some phones call every photo "image.jpg". */
@@ -85,7 +92,7 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, onRecorded,
     setProblems(refused.length > 0 ? refused : [sentence])
   })
   const isBusy = stage === 'filing' || stage === 'reading' || isSaving
-  const today = localDay()
+  const today = latestToday(useFirmDay()())
   const { values, refused } = typedEntry(form, entry, today)
 
   const edit = (key: string, value: EntryValue) => {
