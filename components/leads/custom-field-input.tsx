@@ -87,7 +87,9 @@ function TypedValue({ def, value, onChange, moneyEntry = 'ex' }: CustomFieldInpu
           value={asText(value)}
           onChangeText={onChange}
         />
-        {kind === 'money' && typeof value === 'string' && <OtherMoney text={value} entry={moneyEntry} />}
+        {kind === 'money' && typeof value === 'string' && (
+          <OtherMoney text={value} entry={moneyEntry} options={figure} />
+        )}
       </>
     )
   }

@@ -18,7 +18,7 @@ import { asText } from '@/domain/shared/texts'
 import { savingMessage } from './connection-message'
 import { CustomFieldInput } from './custom-field-input'
 import { MoneyField } from './money-field'
-import { DETAIL_FIGURES, retyped, typedDetails } from './typed-lead'
+import { CREDIT, DETAIL_FIGURES, retyped, typedDetails } from './typed-lead'
 
 export interface EditLeadSheetProps {
   visible: boolean
@@ -65,7 +65,7 @@ function useDetails(lead: LeadView, fields: readonly CustomField[], usualEntry: 
       Object.fromEntries(
         Object.entries(values).map(([key, value]) => [
           key,
-          isMoney(key) && typeof value === 'string' ? retyped(value, entry, next) : value,
+          isMoney(key) && typeof value === 'string' ? retyped(value, entry, next, CREDIT) : value,
         ]),
       ),
     )

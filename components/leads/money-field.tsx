@@ -2,11 +2,10 @@ import { StyleSheet, View } from 'react-native'
 import { FigureField } from '@/components/forms/figure-field'
 import { FilterPills, Num } from '@/components/ui'
 import { colors } from '@/components/ui/theme'
-import { otherMoneyLine } from '@/domain/crm/leads/typed-values'
 import { type MoneyEntry, moneyEntryLabel } from '@/domain/crm/pipelines/crm-options'
-import { readFigure } from '@/domain/shared/typed-figures'
+import type { FigureOptions } from '@/domain/shared/typed-figures'
 import { InputHeading } from './input-heading'
-import { MONEY } from './typed-lead'
+import { MONEY, otherLine } from './typed-lead'
 
 const ENTRIES = (['inc', 'ex'] as const).map((id) => ({ id, label: moneyEntryLabel(id) }))
 
@@ -39,8 +38,8 @@ export const MoneyField = ({ label, value, onChange, entry, onEntry, placeholder
   </View>
 )
 
-export function OtherMoney({ text, entry }: { text: string; entry: MoneyEntry }) {
-  const line = otherMoneyLine(readFigure(text, MONEY).plain, entry)
+export function OtherMoney({ text, entry, options }: { text: string; entry: MoneyEntry; options?: FigureOptions }) {
+  const line = otherLine(text, entry, options)
   return line ? <Num color={colors.textDim}>{line}</Num> : null
 }
 

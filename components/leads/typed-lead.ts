@@ -1,5 +1,5 @@
 import type { DetailsForm } from '@/domain/crm/leads/lead-payloads'
-import { retypedMoney } from '@/domain/crm/leads/typed-values'
+import { otherMoneyLine, retypedMoney, typedMoneyEx } from '@/domain/crm/leads/typed-values'
 import type { MoneyEntry } from '@/domain/crm/pipelines/crm-options'
 import type { FieldValues } from '@/domain/crm/pipelines/custom-field-values'
 import type { CustomField } from '@/domain/crm/pipelines/custom-fields'
@@ -8,6 +8,7 @@ import { type FigureOptions, readFigure } from '@/domain/shared/typed-figures'
 /** The figures in the forms of a lead. Its rules take commas for thousands wherever they stand, so they get plain digits. */
 
 export const MONEY: FigureOptions = { money: true }
+export const CREDIT: FigureOptions = { ...MONEY, mayBeLess: true }
 
 export const DETAIL_FIGURES = {
   value: MONEY,
@@ -16,7 +17,7 @@ export const DETAIL_FIGURES = {
 } satisfies Partial<Record<keyof DetailsForm, FigureOptions>>
 
 const FIELD_FIGURES = new Map<string, FigureOptions>([
-  ['money', MONEY],
+  ['money', CREDIT],
   ['number', { mayBeLess: true }],
 ])
 
@@ -39,19 +40,41 @@ function withPlainFigures<Values extends object>(
   return plain as Values
 }
 
+/** Whether it is a credit, and its amount from 0 up: no other amounts of leads are typed, so their rules know no minus. */
+const creditOf = (plain: string): [isCredit: boolean, amount: string] => [plain.startsWith('-'), plain.replace('-', '')]
+
 /** The values of a firm's own fields as they go on; null while one of them is no figure. */
-export const typedFields = (fields: readonly CustomField[], values: FieldValues): FieldValues | null =>
-  withPlainFigures(values, new Map(fields.map((field) => [field.key, fieldFigure(field)])))
+export function typedFields(
+  fields: readonly CustomField[],
+  values: FieldValues,
+  entry: MoneyEntry = 'ex',
+): FieldValues | null {
+  const plain = withPlainFigures(values, new Map(fields.map((field) => [field.key, fieldFigure(field)])))
+  if (!plain) return null
+  const credits = fields.flatMap(({ key, field_type }) => {
+    const value = field_type === 'money' && Object.hasOwn(plain, key) ? plain[key] : null
+    const [isCredit, amount] = creditOf(typeof value === 'string' ? value : '')
+    return isCredit ? [[key, -(typedMoneyEx(amount, entry) ?? 0)]] : []
+  })
+  return { ...plain, ...Object.fromEntries(credits) }
+}
 
 /** The details of a lead as they go on; null while something in them is no figure. */
 export function typedDetails(own: readonly CustomField[], form: DetailsForm): DetailsForm | null {
   const details = withPlainFigures(form, new Map(Object.entries(DETAIL_FIGURES)))
-  const fields = typedFields(own, form.fields ?? {})
+  const fields = typedFields(own, form.fields ?? {}, form.money_entry)
   return details && fields && { ...details, fields }
 }
 
 /** The typed amount as somebody types it the other way. What is no amount stays. */
-export function retyped(text: string, from: MoneyEntry, to: MoneyEntry): string {
-  const { plain, refusal } = readFigure(text, MONEY)
-  return refusal === null ? retypedMoney(plain, from, to) : text
+export function retyped(text: string, from: MoneyEntry, to: MoneyEntry, options = MONEY): string {
+  const { plain, refusal } = readFigure(text, options)
+  const [isCredit, amount] = creditOf(plain)
+  return refusal === null ? (isCredit ? '-' : '') + retypedMoney(amount, from, to) : text
+}
+
+/** What stands under a typed amount: what it is the other way. "" for what is no amount. */
+export function otherLine(text: string, entry: MoneyEntry, options = MONEY): string {
+  const [isCredit, amount] = creditOf(readFigure(text, options).plain)
+  return (isCredit ? '−' : '') + otherMoneyLine(amount, entry)
 }
