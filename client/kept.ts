@@ -114,6 +114,27 @@ const findFile: Change = async (kept) => {
   return address
 }
 
+/** A file that could not be stored, as where there is no room. */
+const isOnlyHere = (value: unknown): boolean =>
+  isRecord(value) && typeof value.uri === 'string' && !keptNames.has(value.uri)
+
+/** What another page has stored, and the files that it could not know of, each where it is in `mine`. */
+function withOwnFiles(theirs: unknown, mine: unknown): unknown {
+  if (isOnlyHere(mine)) return theirs ?? mine
+  if (Array.isArray(mine)) {
+    const items = Array.isArray(theirs) ? theirs : []
+    const own = mine.filter((item) => isOnlyHere(item) && !items.some((other) => other.uri === item.uri))
+    if (own.length + items.length === 0) return theirs
+    const before = ({ id }: { id?: unknown }) => id && mine.find((item) => item.id === id)
+    return [...items.map((item) => (isRecord(item) ? withOwnFiles(item, before(item)) : item)), ...own]
+  }
+  if (!isRecord(mine)) return theirs
+  const known = isRecord(theirs) ? theirs : {}
+  const parts = Object.entries(mine).map(([key, value]) => [key, withOwnFiles(known[key], value)] as const)
+  const held = parts.filter(([, value]) => value !== undefined)
+  return held.length > 0 ? { ...known, ...Object.fromEntries(held) } : theirs
+}
+
 /** Files that nothing names any more. Those that are kept meanwhile are not among them. */
 export const clearKeptFiles = (): Promise<void> => otherPages.alone(clearFiles)
 
@@ -138,7 +159,7 @@ async function clearFiles(): Promise<void> {
 /** Counts first: a form that was sent asks for it while `changed` empties it, to leave what another page has typed. */
 function showChange(of: Owner, name: string, changed: () => unknown): void {
   of.changedElsewhere.set(name, (of.changedElsewhere.get(name) ?? 0) + 1)
-  of.values.set(name, changed())
+  of.values.set(name, withOwnFiles(changed(), of.values.get(name)))
   changes.tell()
 }
 

@@ -28,17 +28,26 @@ async function files(mode: IDBTransactionMode): Promise<IDBObjectStore> {
   return (await opened).transaction(STORE, mode).objectStore(STORE)
 }
 
+/** A private window of Safari stores bytes, but no `Blob`. */
+interface KeptFile {
+  bytes: ArrayBuffer
+  type: string
+}
+
 /** A file has one address, whoever asks for it. */
 const addresses = new Map<string, string>()
 
 export const keptFiles = {
   keep: async (name: string, address: string): Promise<void> => {
     const file = await (await fetch(address)).blob()
-    await settled((await files('readwrite')).put(file, name))
+    const kept: KeptFile = { bytes: await file.arrayBuffer(), type: file.type }
+    await settled((await files('readwrite')).put(kept, name))
   },
   address: async (name: string): Promise<string | null> => {
-    const file: Blob | undefined = await settled((await files('readonly')).get(name))
-    if (!file) return null
+    // An older version of the app kept a `Blob`.
+    const kept: KeptFile | Blob | undefined = await settled((await files('readonly')).get(name))
+    if (!kept) return null
+    const file = kept instanceof Blob ? kept : new Blob([kept.bytes], { type: kept.type })
     const address = addresses.get(name) ?? URL.createObjectURL(file)
     addresses.set(name, address)
     return address

@@ -340,6 +340,38 @@ test('a photo that a full phone could not keep does not count as sent', async ()
   screen.getByText("1 photo didn't upload. 1 photo of it is not on this phone any more.")
 })
 
+test('a photo that could not be stored stays in its form, whatever another tab types there or sends', async () => {
+  const job = await addJob()
+  vi.spyOn(keptFiles, 'keep').mockRejectedValue(new Error('No space left'))
+  await openApp(`/capture?projectId=${job.id}&name=Pier`, { as: 'owner' })
+  fireEvent.click(await screen.findByRole('button', { name: 'Take a photo' }))
+  await screen.findByLabelText('Note')
+  const key = `tarnel.kept.${currentFirm().people.owner}.capture ${job.id}`
+  await waitFor(async () => expect(await keyValueStore.getItem(key)).toContain('"photos":[]'))
+  const storeElsewhere = async (value: object) => {
+    const newValue = JSON.stringify({ firm: null, value })
+    await keyValueStore.setItem(key, newValue)
+    return () => act(() => window.dispatchEvent(new StorageEvent('storage', { key, newValue })))
+  }
+
+  const tell = await storeElsewhere({ saveId: 'a', values: { photos: [], note: 'Slab pour' } })
+  await tell()
+  await screen.findByDisplayValue('Slab pour')
+  expect(screen.getAllByLabelText('Remove this photo')).toHaveLength(1)
+
+  // This tab hears of it only when it stores the next change of its own.
+  await storeElsewhere({ saveId: 'b', values: { photos: [], note: 'Slab poured', location: 'Level 2' } })
+  type('Note', 'Slab cured')
+  await waitFor(async () => expect(await keyValueStore.getItem(key)).toMatch(/Slab cured.*Level 2/))
+  expect(screen.getAllByLabelText('Remove this photo')).toHaveLength(1)
+
+  const tellOfSending = await storeElsewhere({ saveId: 'c', values: null })
+  await tellOfSending()
+  await waitFor(() => expect(screen.queryByDisplayValue('Slab cured')).toBeNull())
+  press("Add to today's diary")
+  await screen.findByText('Pier · 1 photo')
+})
+
 test('a receipt that was being read when the phone closed the app is on the job once', async () => {
   const job = await addJob()
   const capture = `/capture?projectId=${job.id}&name=Pier&kind=receipt`
