@@ -3,11 +3,11 @@ import { supabase } from '@/client/requests/supabase'
 /** The options of a query whose rows are only counted, not read. */
 export const COUNT_ONLY = { count: 'exact', head: true } as const
 
-/** Counts rows. Gives null when that fails, so that a failure doesn't read as none. */
+/** Counts rows. Gives null when that fails, or the count got lost on the way: neither means that there are none. */
 export async function countOf(read: PromiseLike<{ count: number | null; error: unknown }>): Promise<number | null> {
   try {
     const { count, error } = await read
-    return error ? null : (count ?? 0)
+    return error ? null : count
   } catch {
     return null
   }

@@ -76,7 +76,7 @@ test('an estimate has all its lines, however many there are', async () => {
   expect(new Set(items.map(({ id }) => id)).size).toBe(1203)
 })
 
-test('a job is counted, and a count that failed or was withheld is not 0', async () => {
+test('a job is counted, and a count that failed, got lost or was withheld is not 0', async () => {
   const grants = ['defects', 'documents', 'subcontractors', 'variations', '-estimates']
   await firm.add('member_grants', { user_id: firm.people.manager, grants })
   const job = await firm.add('projects', { name: 'Camp Hill' })
@@ -88,14 +88,14 @@ test('a job is counted, and a count that failed or was withheld is not 0', async
   expect((await projectsApi.counts(job.id)).variations).toBe(0)
   answer = (path) => {
     if (path.includes('variations')) return Response.json({ message: 'no' }, { status: 500 })
-    // Without a number it is a count of none.
+    // A proxy has taken the header with the number out.
     return path.includes('work_orders') ? new Response(null) : undefined
   }
   expect(await projectsApi.counts(job.id)).toEqual({
     tasks: 0,
     lines: null,
     documents: 0,
-    orders: 0,
+    orders: null,
     variations: null,
     defects: 1,
     tenders: 0,
