@@ -19,6 +19,7 @@ import { surely, whileEmpty } from '@/domain/shared/sure-writes'
 import type { Row } from '@/domain/shared/tables'
 import { isTakenError } from '@/domain/shared/taken'
 import { cutText } from '@/domain/shared/texts'
+import { newId } from '@/domain/shared/tokens'
 
 /**
  * Work that is completed has cost what was agreed, also before its bills come in. So a completed order has one cost
@@ -77,7 +78,7 @@ export async function syncWorkOrderCompletionCost(
   let { outcome, again } = await syncOnce(context, order, options)
   for (let steps = 1; again && steps < MOST_STEPS; steps++) {
     const now = await readOrder(context, order.id)
-    if (!now) break
+    if (!now) return (await removeOrphan(context, order, outcome)) ?? outcome
     const next = await syncOnce(context, now, options)
     again = next.again
     // What was done is told, not that there is nothing more to do.
@@ -97,6 +98,28 @@ async function readOrder({ db, orgId }: WorkOrderContext, id: string): Promise<W
   return data
 }
 
+/**
+ * Whoever deletes an order removes its cost first. One that was posted just after that stays behind without a link, and
+ * only who posted it knows whose it is.
+ */
+async function removeOrphan(
+  context: WorkOrderContext,
+  order: WorkOrder,
+  { cost_entry_id, already_posted }: CompletionCost,
+): Promise<CompletionCost | null> {
+  if (!cost_entry_id) return null
+  const { data: orphan, error } = await context.db
+    .from('cost_entries')
+    .select('*')
+    .eq('id', cost_entry_id)
+    .is('work_order_id', null)
+    .maybeSingle()
+  if (error) console.error(`[completionCost] cost_entries read failed: ${error.message}`)
+  if (!orphan) return null
+  const { again: _, ...outcome } = await changeEntry(context, order, orphan, 0)
+  return { already_posted, ...outcome }
+}
+
 async function syncOnce(
   context: WorkOrderContext,
   order: WorkOrder,
@@ -112,9 +135,9 @@ async function syncOnce(
     return { outcome: skipped(reason), again: false }
   }
   const isCompleted = order.status === 'completed'
-  const entry =
-    entries.find(({ source }) => source === 'work_order') ??
-    (isCompleted || wasCompleted ? await adoptLegacyCompletionEntry(context, order) : null)
+  const linked = entries.find(({ source }) => source === 'work_order')
+  const adopted = !linked && (isCompleted || wasCompleted) ? await adoptLegacyCompletionEntry(context, order) : null
+  const entry = linked ?? adopted
   const bills = entries.filter((other) => other.source !== 'work_order' && other.id !== entry?.id)
   const already_posted = totalOf(bills.filter(isLiveEntry), ({ amount }) => numberOrZero(amount))
   const target = isCompleted ? Math.max(0, cents(numberOrZero(order.value) - already_posted)) : 0
@@ -122,7 +145,7 @@ async function syncOnce(
   const { again, ...outcome } = entry
     ? await changeEntry(context, order, entry, target)
     : await postEntry(context, order, target)
-  return { outcome: { already_posted, ...outcome }, again }
+  return { outcome: { already_posted, ...outcome }, again: again || !!adopted }
 }
 
 type Change = Omit<CompletionCost, 'already_posted'> & Pick<Step, 'again'>
@@ -137,7 +160,7 @@ async function postEntry(context: WorkOrderContext, order: WorkOrder, target: nu
   const insert = (values: typeof entry) =>
     surely(
       () => costs().insert(values).select('id').single(),
-      () => costs().select('id').eq('work_order_id', order.id).eq('source', 'work_order').maybeSingle(),
+      () => costs().select('id').eq('id', entry.id).maybeSingle(),
     )
   let { data, error } = await insert({ ...entry, ...gst })
   if (isMissingColumnError(error)) ({ data, error } = await insert(entry))
@@ -151,6 +174,7 @@ async function postEntry(context: WorkOrderContext, order: WorkOrder, target: nu
 async function completionEntry(context: WorkOrderContext, order: WorkOrder, amount: number) {
   const { po_number, section, scope } = order
   return {
+    id: newId(),
     project_id: order.project_id,
     budget_line_id: order.budget_line_id ?? null,
     cost_code_id: order.cost_code_id ?? null,

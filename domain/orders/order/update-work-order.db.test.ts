@@ -263,6 +263,20 @@ describe('the cost of completed work', () => {
     expect([await orderOf(order.id), await completionCosts()]).toEqual([null, []])
   })
 
+  test('goes with an order that is reopened and deleted just while it is posted', async () => {
+    const byHand = { invoice_number: 'PO-7-002', description: 'PO-7-002 — Board', work_order_id: null }
+    for (const earlier of [null, byHand]) {
+      const order = await raise('issued')
+      if (earlier) await bill(order, 10_000, earlier)
+      const gone = () => firm.admin.from('work_orders').delete().eq('id', order.id)
+      const db = await overtakenClient(firm, 'GET work_orders', gone)
+      const asCompleted = { ...order, status: 'completed' }
+      expect(await syncWorkOrderCompletionCost({ ...manager, db }, asCompleted)).toMatchObject({ action: 'removed' })
+      const { data: left } = await firm.admin.from('cost_entries').select('*')
+      expect([left, (await budgetOf(power)).actual]).toEqual([[], 0])
+    }
+  })
+
   test('is left to a person once it is paid', async () => {
     const order = await raise('completed', { value: 6000 })
     await firm.admin.from('cost_entries').update({ paid_at: '2026-03-09' }).eq('work_order_id', order.id)
