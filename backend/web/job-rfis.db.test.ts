@@ -54,6 +54,25 @@ test('people who raise RFIs at the same moment get a number each', async () => {
   })
 })
 
+test('a question to somebody whose company was merged into another meanwhile goes to them there', async () => {
+  const { job } = await openJob()
+  const [before, after] = [
+    await firm.add('companies', { name: 'Pelican' }),
+    await firm.add('companies', { name: 'Studio Pelican' }),
+  ]
+  const marlon = await firm.add('contacts', { name: 'Marlon Cruz', company_id: before.id })
+  const raise = async () => {
+    const { id } = await rfisApi.raise(job.id, { subject: 'Q', to_contact_id: marlon.id, to_company_id: before.id })
+    const { data } = await firm.admin.from('rfis').select('to_contact_id, to_company_id').eq('id', id).single()
+    return data
+  }
+  expect(await raise()).toEqual({ to_contact_id: marlon.id, to_company_id: before.id })
+  await firm.admin.from('rfis').update({ to_company_id: after.id }).eq('to_company_id', before.id)
+  await firm.admin.from('contacts').update({ company_id: after.id }).eq('id', marlon.id)
+  await firm.admin.from('companies').delete().eq('id', before.id)
+  expect(await raise()).toEqual({ to_contact_id: marlon.id, to_company_id: after.id })
+})
+
 test('an answer is kept with its photos, and none is written over', async () => {
   const { job, raise } = await openJob()
   const drawing = await firm.add('drawings', { project_id: job.id, drawing_number: 'S01', status: 'for_construction' })

@@ -8,7 +8,7 @@ import {
   rfiOutcomeHref,
   rfiResponseThread,
 } from '@/domain/projects/rfi-rules'
-import type { Database, DomainContext } from '@/domain/shared/context'
+import type { DomainContext } from '@/domain/shared/context'
 import { inIdBatches, pagedById, type ReadRows } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
@@ -121,10 +121,43 @@ export interface NewRfi {
 /** Each clash means that somebody else has raised one meanwhile. */
 const MOST_TRIES = 20
 
-async function nameOf(db: Database, table: 'contacts' | 'companies', orgId: string, id: string) {
-  const { data, error } = await db.from(table).select('name').eq('organisation_id', orgId).eq('id', id).maybeSingle()
+async function findCompany({ db, orgId }: DomainContext, id: string) {
+  const { data, error } = await db
+    .from('companies')
+    .select('id, name')
+    .eq('organisation_id', orgId)
+    .eq('id', id)
+    .maybeSingle()
   if (error) throw new Error(error.message)
-  return data && (data.name ?? '')
+  return data
+}
+
+async function findPerson({ db, orgId }: DomainContext, id: string) {
+  const { data, error } = await db
+    .from('contacts')
+    .select('id, name, company_id')
+    .eq('organisation_id', orgId)
+    .eq('id', id)
+    .maybeSingle()
+  if (error) throw new Error(error.message)
+  return data
+}
+
+type Addressee = Pick<Row<'rfis'>, 'to_contact_id' | 'to_company_id' | 'to_party'>
+
+/** Gives null for somebody who is not in the contacts any more. */
+async function addresseeOf(context: DomainContext, asked: NewRfi): Promise<Addressee | null> {
+  const { to_contact_id, to_company_id, to_party } = asked
+  const company = to_company_id ? await findCompany(context, to_company_id) : null
+  if (to_contact_id) {
+    const person = await findPerson(context, to_contact_id)
+    if (!person) return null
+    // A company that was merged into another is gone, and its people are with the other one.
+    const theirs = to_company_id ? (company?.id ?? person.company_id) : null
+    return { to_contact_id, to_company_id: theirs, to_party: person.name || null }
+  }
+  if (to_company_id) return company && { to_contact_id: null, to_company_id, to_party: company.name || null }
+  return { to_contact_id: null, to_company_id: null, to_party: to_party?.trim() || null }
 }
 
 export async function raiseRfi(
@@ -135,13 +168,8 @@ export async function raiseRfi(
   const { db, orgId, userId, today } = context
   const subject = asked.subject.trim()
   if (!subject) return refuse(400, 'Say what the question is about first.')
-  const { to_contact_id: person = null, to_company_id: company = null } = asked
-  const addressee = person
-    ? await nameOf(db, 'contacts', orgId, person)
-    : company
-      ? await nameOf(db, 'companies', orgId, company)
-      : (asked.to_party?.trim() ?? '')
-  if (addressee === null) return refuse(404, 'Whoever this is for is not in your contacts any more.')
+  const addressee = await addresseeOf(context, asked)
+  if (!addressee) return refuse(404, 'Whoever this is for is not in your contacts any more.')
   const { data: firm, error: noFirm } = await db.from('organisations').select('name').eq('id', orgId).single()
   if (noFirm) throw new Error(noFirm.message)
 
@@ -152,9 +180,7 @@ export async function raiseRfi(
     status: 'open',
     subject,
     description: asked.description?.trim() || null,
-    to_contact_id: person,
-    to_company_id: company,
-    to_party: addressee || null,
+    ...addressee,
     from_party: firm.name,
     response_required_by: asked.response_required_by ?? null,
     impact_on_cost: asked.impact_on_cost ?? false,
