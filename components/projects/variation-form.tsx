@@ -60,8 +60,6 @@ export function VariationForm({ form, sending, onChange, onSubmit }: VariationFo
               <FigureField
                 placeholder={placeholder}
                 options={COST_OPTIONS}
-                // The other keypads of an iPhone have no minus.
-                keyboardType="numbers-and-punctuation"
                 editable={!sending}
                 value={form[field]}
                 onChangeText={(text) => onChange({ [field]: text })}
