@@ -93,7 +93,7 @@ const askHandoff = forSigningIn('POST /api/auth/handoff', async ({ backend, sess
   return { path: `/api/auth/handoff?token=${token}` }
 })
 
-const openHandoff = forAnyone('GET /api/auth/handoff', async ({ backend, query }) => {
+const openHandoff = forAnyone('GET /api/auth/handoff', async ({ backend, query, request }) => {
   const opened = await backend.asService(async (sql) => {
     const { rows } = await sql.query<{ user_id: string; session_id: string | null; next: string; expires_at: Date }>(
       'delete from platform.handoffs where token_hash = $1 returning user_id, session_id, next, expires_at',
@@ -104,7 +104,10 @@ const openHandoff = forAnyone('GET /api/auth/handoff', async ({ backend, query }
     return { next: link.next, cookie: await startWebSession(sql, backend.now(), link.user_id, link.session_id) }
   })
   // A link that was used or is too old leads to the sign-in page, as on the web.
-  const headers = new Headers({ location: `/web${opened?.next ?? '/login'}`, 'cache-control': 'no-store' })
+  const page = new URL(`/web${opened?.next ?? '/login'}`, request.url)
+  // A header takes no letter like 李: an address has it encoded.
+  const location = page.pathname + page.search + page.hash
+  const headers = new Headers({ location, 'cache-control': 'no-store' })
   if (opened) headers.set('set-cookie', opened.cookie)
   return new Response(null, { status: 302, headers })
 })
