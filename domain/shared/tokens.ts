@@ -25,6 +25,24 @@ export function newId(): string {
 export const idOfPlace = (ownerId: string, place: number): string =>
   place.toString(16).padStart(8, '0') + ownerId.slice(8)
 
+/** The same for the only row that a text may have with its owner, such as a person's address with their company. */
+export const idOfText = (ownerId: string, text: string): string =>
+  idOfPlace(ownerId, Number.parseInt(hashOfText(text).slice(0, 8), 16))
+
+/** Two 32-bit hashes over the text's 16-bit units, as 16 hexadecimal digits. */
+export function hashOfText(text: string): string {
+  let first = 2166136261
+  let second = 1523705862
+  for (let at = 0; at < text.length; at++) {
+    const unit = text.charCodeAt(at)
+    first = Math.imul(first ^ unit, 16777619)
+    second = Math.imul(second ^ unit, 1540483477)
+  }
+  return hex(first) + hex(second)
+}
+
+const hex = (hash: number): string => (hash >>> 0).toString(16).padStart(8, '0')
+
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_'
 
 /** Random bytes as base64url without padding: 32 bytes give 43 characters. */

@@ -1,6 +1,9 @@
 import { isDiscountLine } from '@/domain/estimates/lines/estimate-line-kinds'
 import { type EvidenceLine, listOf, type ScopeEvidence, textsOf } from '@/domain/estimates/scope/scope-model'
 import { textOf } from '@/domain/shared/texts'
+import { hashOfText } from '@/domain/shared/tokens'
+
+export { hashOfText }
 
 /**
  * The fingerprint is stored with each trade and compared with a fresh one to see whether what the trade was drafted
@@ -36,17 +39,3 @@ export const lineSignature = (line: EvidenceLine): string =>
     textOf(line.approval_status),
     textOf(line.supply_by),
   ].join('|')
-
-/** Two 32-bit hashes over the text's 16-bit units, as 16 hexadecimal digits. */
-export function hashOfText(text: string): string {
-  let first = 2166136261
-  let second = 1523705862
-  for (let at = 0; at < text.length; at++) {
-    const unit = text.charCodeAt(at)
-    first = Math.imul(first ^ unit, 16777619)
-    second = Math.imul(second ^ unit, 1540483477)
-  }
-  return hex(first) + hex(second)
-}
-
-const hex = (hash: number): string => (hash >>> 0).toString(16).padStart(8, '0')

@@ -132,6 +132,27 @@ describe('finding or creating', () => {
     expect(kept).toMatchObject([{ company: { email: company?.email } }])
   })
 
+  test.each([
+    ['with an address', { name: 'Jo', email: 'jo@ace.test' }, { name: 'Jo Hart', email: 'JO@ace.test' }],
+    ['with a name only', { name: 'Jo' }, { name: 'JO' }],
+  ])('a person whom several add at the same moment is there once: %s', async (_, one, other) => {
+    const { company } = await resolve({ contact: { name: 'Al', email: 'al@ace.test' } })
+    const added = await Promise.all([one, other, one, other].map((contact) => resolve({ contact })))
+    expect(added.filter(({ contact_created }) => contact_created)).toHaveLength(1)
+    const people = () => firm.admin.from('contacts').select('id, name').eq('company_id', company.id).neq('name', 'Al')
+    const [jo] = (await people()).data ?? []
+    expect(added.map(({ contact }) => contact?.id)).toEqual(added.map(() => jo?.id))
+
+    // Jo works elsewhere now, and another Jo comes.
+    const elsewhere = await firm.add('companies', { name: 'Bolt' })
+    await firm.admin
+      .from('contacts')
+      .update({ company_id: elsewhere.id })
+      .eq('id', jo?.id ?? '')
+    expect(await resolve({ contact: one })).toMatchObject({ contact_created: true })
+    expect((await people()).data).toHaveLength(1)
+  })
+
   test.each([true, false])(
     'one lost answer is no reason to go without the company (the write arrives: %s)',
     async (arrives) => {

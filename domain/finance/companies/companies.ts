@@ -9,6 +9,7 @@ import { failureText } from '@/domain/shared/refusals'
 import { surely } from '@/domain/shared/sure-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
+import { idOfText } from '@/domain/shared/tokens'
 
 /**
  * The directory holds one row per business. Before a business is added it is looked for, by ABN and then by name, and
@@ -344,27 +345,28 @@ async function findOrAddContact(
     phone: cleaned(person?.phone),
     job_title: cleaned(person?.job_title),
   }
-  const insert = (is_primary: boolean) =>
+  const findAdded = async () => (await loadContacts(db, company.organisation_id, company.id)).find(isSame) ?? null
+  const insert = (values: Tables['contacts']['Insert']) =>
     surely(
-      () =>
-        db
-          .from('contacts')
-          .insert({ ...row, is_primary })
-          .select()
-          .maybeSingle(),
-      async () => {
-        const now = await loadContacts(db, company.organisation_id, company.id)
-        return { data: now.find(isSame) ?? null, error: null }
-      },
+      () => db.from('contacts').insert(values).select().maybeSingle(),
+      async () => ({ data: await findAdded(), error: null }),
     )
+  // Of two callers at once who add the same person, only one can.
+  const id = idOfText(company.id, (email ?? label).toLowerCase())
   const isFirst = !contacts.some((contact) => contact.is_primary)
-  let { data, error } = await insert(isFirst)
-  // Somebody else has just added the company's primary contact.
-  if (isFirst && error && /duplicate|unique|23505/i.test(`${error.code} ${error.message}`)) {
-    const added = (await loadContacts(db, company.organisation_id, company.id)).find(isSame)
+  // Somebody may have the id who has another address by now, or works elsewhere.
+  const tries = [{ ...row, id }, row].flatMap((person) =>
+    (isFirst ? [true, false] : [false]).map((is_primary) => ({ ...person, is_primary })),
+  )
+  let refusal = 'insert failed'
+  for (const values of tries) {
+    const { data, error } = await insert(values)
+    if (data) return { contact: data, created: true }
+    refusal = error?.message ?? refusal
+    if (!/duplicate|unique|23505/i.test(`${error?.code} ${refusal}`)) break
+    // Somebody else has just added them, or the company's primary contact.
+    const added = await findAdded()
     if (added) return { contact: added, created: false }
-    ;({ data, error } = await insert(false))
   }
-  if (!data) throw new Error(`Could not add ${label}: ${error?.message ?? 'insert failed'}`)
-  return { contact: data, created: true }
+  throw new Error(`Could not add ${label}: ${refusal}`)
 }

@@ -1,4 +1,3 @@
-import { hashOfText } from '@/domain/estimates/scope/scope-fingerprint'
 import { findOrCreateCompany } from '@/domain/finance/companies/companies'
 import { ensureRole } from '@/domain/finance/companies/company-contacts'
 import { inAnyCase } from '@/domain/portals/client-access'
@@ -9,7 +8,7 @@ import { compareCodes, distinctIds } from '@/domain/shared/lists'
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import { primaryRecipient } from '@/domain/shared/recipients'
 import { textOf } from '@/domain/shared/texts'
-import { idOfPlace, isNoIdError, newToken } from '@/domain/shared/tokens'
+import { idOfText, isNoIdError, newToken } from '@/domain/shared/tokens'
 
 /**
  * Whoever is sent an order or a tender is a company of the directory, found by its id or its address. One that isn't
@@ -157,8 +156,7 @@ export async function resolvePartner(
   // Of two people who send something to one new company at once, only one can add it. The other then finds it. With the
   // hour in its id, one that comes back after it was deleted has nothing of what is still kept on the old one.
   const hour = now.toISOString().slice(0, 13)
-  const place = Number.parseInt(hashOfText(`${nameKey(name)} ${hour}`).slice(0, 8), 16)
-  const found = await add(idOfPlace(orgId, place))
+  const found = await add(idOfText(orgId, `${nameKey(name)} ${hour}`))
     .catch(() => add())
     .catch(() => null)
   // The order or the tender goes out all the same.
