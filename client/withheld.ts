@@ -1,13 +1,14 @@
 import { supabase } from '@/client/requests/supabase'
+import type { PermissionKey } from '@/domain/access/permission-catalogue'
 
 /** The areas of a person's permissions whose rows the phone reads by itself. */
 const AREAS = ['projects', 'tasks', 'crm', 'estimates', 'documents', 'subcontractors', 'variations', 'defects'] as const
 export type Area = (typeof AREAS)[number]
 
-type Areas = ReadonlySet<string>
+type Names = ReadonlySet<string>
 
 /** None where there is no answer: the services refuse by themselves what a person may not do. */
-const answerTo = async (question: PromiseLike<{ data: string[] | null }>): Promise<Areas> => {
+const answerTo = async (question: PromiseLike<{ data: string[] | null }>): Promise<Names> => {
   try {
     return new Set((await question).data)
   } catch {
@@ -16,14 +17,30 @@ const answerTo = async (question: PromiseLike<{ data: string[] | null }>): Promi
 }
 
 /** Those that were withheld from the person: the database shows no row of them, as if there were none. */
-export const withheldAreas = (): Promise<Areas> => answerTo(supabase.rpc('withheld_areas', { p_areas: [...AREAS] }))
+export const withheldAreas = (): Promise<Names> => answerTo(supabase.rpc('withheld_areas', { p_areas: [...AREAS] }))
 
-const AREAS_WITH_FORMS = ['crm', 'variations', 'defects', 'drawings'] as const
-export type AreaWithForm = (typeof AREAS_WITH_FORMS)[number]
+/** What the services ask for before they take what a person fills in or presses on a screen. */
+const RIGHTS = [
+  'projects.edit',
+  'tasks.edit',
+  'crm.edit',
+  'drawings.edit',
+  'defects.edit',
+  'variations.edit',
+  'variations.approve',
+  'variations.send',
+  'documents.edit',
+  'contacts.edit',
+  'subcontractors.invite',
+  'job-costs.edit',
+  'comms.send',
+  'crew.edit',
+  'timesheets.edit',
+] as const satisfies readonly PermissionKey[]
+export type Right = (typeof RIGHTS)[number]
 
-/** Those that the person may see but not change: a form that they fill in would be refused. */
-export const viewOnlyAreas = (): Promise<Areas> =>
-  answerTo(supabase.rpc('view_only_areas', { p_areas: [...AREAS_WITH_FORMS] }))
+/** Those that the person doesn't hold: what needs one would be refused. */
+export const missingRights = (): Promise<Names> => answerTo(supabase.rpc('view_only_areas', { p_areas: [...RIGHTS] }))
 
 const isEmptyList = (loaded: unknown): boolean => Array.isArray(loaded) && loaded.length === 0
 

@@ -25,7 +25,7 @@ import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, glass, spacing, type } from '@/components/ui/theme'
 import { type Load, useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
-import { LoadedArea } from '@/components/ui/withheld'
+import { LoadedArea, useRights } from '@/components/ui/withheld'
 import { countTaskChips, TASK_CHIPS, TASK_LIST_CAP, type TaskChip } from '@/domain/tasks/task-chips'
 
 /** The open tasks of one job, or the person's own across all of them. */
@@ -56,6 +56,7 @@ function Board({ from, read, isOfJob }: BoardProps) {
   const [whose, setWhose] = useState<Whose>(isOfJob ? 'all' : 'mine')
   const [chip, setChip] = useState<TaskChip>('all')
   const { ticked, complete } = useTicks(from)
+  const mayTick = useRights()('tasks.edit')
 
   const board = useMemo(() => withoutTasks(read, ticked), [read, ticked])
   const page = whose === 'mine' ? board.mine : board.everyone
@@ -91,7 +92,7 @@ function Board({ from, read, isOfJob }: BoardProps) {
       )}
       renderItem={keptRows(({ item, index, section }) => (
         <GroupRow index={index} of={section.data.length}>
-          <TaskLine task={item} isOfJob={isOfJob} onTick={() => complete(item)} />
+          <TaskLine task={item} isOfJob={isOfJob} onTick={mayTick ? () => complete(item) : undefined} />
         </GroupRow>
       ))}
       ListEmptyComponent={<EmptyState icon="checkmark-done-outline" {...emptyText(page, whose)} />}
@@ -134,7 +135,8 @@ function useTicks(board: Load<TaskBoard | null>) {
 interface TaskLineProps {
   task: PhoneTask
   isOfJob: boolean
-  onTick: () => void
+  /** None for whoever may only look at tasks. */
+  onTick?: () => void
 }
 
 function TaskLine({ task, isOfJob, onTick }: TaskLineProps) {
@@ -143,6 +145,7 @@ function TaskLine({ task, isOfJob, onTick }: TaskLineProps) {
   const href = taskHref(task, isOfJob)
   const textScale = useTextScale()
   const isPressing = task.priority === 'urgent' || task.priority === 'high'
+  const color = isPressing ? colors.warningFg : colors.textDim
   const texts = (
     <>
       <View style={[styles.texts, { flexBasis: 120 * textScale }]}>
@@ -160,15 +163,21 @@ function TaskLine({ task, isOfJob, onTick }: TaskLineProps) {
   )
   return (
     <View style={styles.row}>
-      <Press
-        role="checkbox"
-        aria-checked={false}
-        aria-label={`Mark ${task.title} done`}
-        onPress={onTick}
-        style={({ pressed }) => [styles.tick, pressed && { backgroundColor: glass.card.pressed }]}
-      >
-        <Icon name="ellipse-outline" size={26} color={isPressing ? colors.warningFg : colors.textDim} />
-      </Press>
+      {onTick ? (
+        <Press
+          role="checkbox"
+          aria-checked={false}
+          aria-label={`Mark ${task.title} done`}
+          onPress={onTick}
+          style={({ pressed }) => [styles.tick, pressed && { backgroundColor: glass.card.pressed }]}
+        >
+          <Icon name="ellipse-outline" size={26} color={color} />
+        </Press>
+      ) : (
+        <View style={styles.tick}>
+          <Icon name="ellipse" size={8} color={color} />
+        </View>
+      )}
       {href ? (
         <Press
           role="button"

@@ -71,7 +71,9 @@ function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | n
               {error}
             </Notice>
           )}
-          {isWithheld && <Notice icon="lock-closed-outline">{`You can't log defects. ${ASK_ADMIN}`}</Notice>}
+          {isWithheld && (
+            <Notice icon="lock-closed-outline">{`You can't log ${mode === 'defect' ? 'defects' : 'diary notes'}. ${ASK_ADMIN}`}</Notice>
+          )}
           {/* The list of jobs may lie below the fold. */}
           {lacksJob && <Text style={styles.lack}>Choose the job.</Text>}
           <Button variant="accent" icon={icon} label={label} disabled={!canSave} loading={saving} onPress={save} />

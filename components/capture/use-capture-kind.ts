@@ -5,7 +5,7 @@ import { ApiError } from '@/client/requests/api-error'
 import { withheldAreas } from '@/client/withheld'
 import { type CaptureMode, captureModeOf } from '@/components/capture/capture-model'
 import { useLoad } from '@/components/ui/use-load'
-import { useMayAdd } from '@/components/ui/withheld'
+import { useRights } from '@/components/ui/withheld'
 import { canFileFor, captureKindsFor, type EntryKindOffer, isCaptureEntryKind } from '@/domain/documents/entry-state'
 
 const ENTRY_KINDS = 'tarnel.capture.entryKinds'
@@ -15,7 +15,7 @@ export function useCaptureKind(wanted: string | undefined) {
   const [wantedMode, setMode] = useState<CaptureMode>(() => captureModeOf(wanted))
   const { kinds, isCurrent } = useEntryKinds()
   const { data: withheld } = useLoad(withheldAreas, [], { once: true })
-  const mayAddDefects = useMayAdd('defects')
+  const may = useRights()
   const offered = captureKindsFor(kinds)
   const isOffered = !isCurrent || !isCaptureEntryKind(wantedMode) || offered.includes(wantedMode)
   const mode = isOffered ? wantedMode : 'progress'
@@ -28,8 +28,8 @@ export function useCaptureKind(wanted: string | undefined) {
     /** Nobody knows yet which papers are offered. */
     isFirstLook: kinds === undefined,
     canFile: canFileFor(kinds, paperKind),
-    /** The person may not see or change defects: one that they fill in would be refused. */
-    isWithheld: mode === 'defect' && (withheld?.has('defects') === true || !mayAddDefects),
+    /** The person may not change what this would go to: what they fill in would be refused. */
+    isWithheld: paperKind === null && !may(mode === 'defect' ? 'defects.edit' : 'projects.edit'),
     /** The jobs are not shown to the person, which is not the same as none. */
     areJobsWithheld: withheld?.has('projects') === true,
   }

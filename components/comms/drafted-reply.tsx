@@ -13,6 +13,8 @@ import { colors, fonts, radius, tones, type } from '@/components/ui/theme'
 export interface DraftedReplyProps {
   draft: DraftReply
   projectName?: string
+  /** Somebody who may not send it may still throw it away. */
+  canDiscard: boolean
   canSend: boolean
   /** Fails for somebody who may not send. It may not be known yet when the buttons are there. */
   checkMaySend: () => Promise<void>
@@ -25,7 +27,7 @@ type Action = 'approve' | 'save' | 'discard'
 const KINDS: Readonly<Partial<Record<string, string>>> = { email: 'EMAIL', whatsapp: 'WHATSAPP' }
 
 /** A reply that the assistant wrote. Nothing goes out before somebody sends it. */
-export function DraftedReply({ draft, projectName, canSend, checkMaySend, onChange }: DraftedReplyProps) {
+export function DraftedReply({ draft, projectName, canSend, canDiscard, checkMaySend, onChange }: DraftedReplyProps) {
   const [running, setRunning] = useState<Action | null>(null)
   const form = useForm(`draft ${draft.taskId}`, { subject: draft.subject ?? '', body: draft.body })
   const { subject, body } = form.values
@@ -35,7 +37,7 @@ export function DraftedReply({ draft, projectName, canSend, checkMaySend, onChan
   const [status, setStatus] = useState(draft.status)
   // It may be on its way since this conversation was open the last time.
   const isBusy = running !== null || form.isSending
-  const editing = status === 'proposed' && (isOpen || isChanged)
+  const editing = canSend && status === 'proposed' && (isOpen || isChanged)
   const isEmail = draft.kind === 'email'
 
   const run = async (action: Action) => {
@@ -100,27 +102,31 @@ export function DraftedReply({ draft, projectName, canSend, checkMaySend, onChan
           <Text style={type.body}>{body}</Text>
         </>
       )}
-      {canSend && status === 'proposed' && (
+      {canDiscard && status === 'proposed' && (
         <View style={styles.buttons}>
-          <Button
-            compact
-            variant="accent"
-            label="Send"
-            loading={running === 'approve'}
-            disabled={isBusy}
-            onPress={() => run('approve')}
-          />
-          {editing ? (
-            <Button
-              compact
-              variant="secondary"
-              label="Save"
-              loading={running === 'save'}
-              disabled={isBusy || !isChanged}
-              onPress={() => run('save')}
-            />
-          ) : (
-            <Button compact variant="secondary" label="Edit" disabled={isBusy} onPress={() => setEditing(true)} />
+          {canSend && (
+            <>
+              <Button
+                compact
+                variant="accent"
+                label="Send"
+                loading={running === 'approve'}
+                disabled={isBusy}
+                onPress={() => run('approve')}
+              />
+              {editing ? (
+                <Button
+                  compact
+                  variant="secondary"
+                  label="Save"
+                  loading={running === 'save'}
+                  disabled={isBusy || !isChanged}
+                  onPress={() => run('save')}
+                />
+              ) : (
+                <Button compact variant="secondary" label="Edit" disabled={isBusy} onPress={() => setEditing(true)} />
+              )}
+            </>
           )}
           <Button
             compact

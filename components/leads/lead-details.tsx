@@ -60,9 +60,9 @@ export function Standing({ lead, place, namesPipeline }: StandingProps) {
 }
 
 /** Calls, texts and mails whoever the lead is with. */
-export function Reach({ contact_phone, contact_email }: LeadView) {
-  const phone = contact_phone?.replace(/\s/g, '')
-  const email = contact_email?.trim()
+export function Reach({ lead, mayLog }: { lead: LeadView; mayLog: boolean }) {
+  const phone = lead.contact_phone?.replace(/\s/g, '')
+  const email = lead.contact_email?.trim()
   if (!phone && !email) return null
   return (
     <View style={styles.reach}>
@@ -98,7 +98,7 @@ export function Reach({ contact_phone, contact_email }: LeadView) {
           />
         ) : null}
       </View>
-      {phone ? (
+      {phone && mayLog ? (
         <Text style={type.caption}>
           A call from here isn't logged by itself. Press Log a call after it, so the team sees it.
         </Text>

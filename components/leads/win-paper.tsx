@@ -2,6 +2,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { pickFromLibrary, takePhoto } from '@/client/photos'
 import { Button, Field, FilterPills, Notice } from '@/components/ui'
 import { type } from '@/components/ui/theme'
+import { useRights } from '@/components/ui/withheld'
 import { WIN_WITHOUT_PAPERWORK_AFTER, WIN_WITHOUT_PAPERWORK_WHY } from '@/domain/crm/winning/win-paperwork'
 import type { WinPaperStep } from './use-win-paper'
 
@@ -43,44 +44,50 @@ export function WinPaper({ paper, hasJob, disabled }: WinPaperProps) {
 
 function FilePaper({ paper, hasJob, disabled }: WinPaperProps) {
   const isBusy = disabled || paper.isUploading
+  const may = useRights()
+  const mayFile = !hasJob || (may('documents.edit') && may('projects.edit'))
   return (
     <>
-      <FilterPills options={KINDS} value={paper.kind} onChange={(kind) => !isBusy && paper.chooseKind(kind)} />
-      {paper.isWaiting && (
-        <Button
-          variant="accent"
-          icon="cloud-upload-outline"
-          label="Send the photo again"
-          disabled={isBusy}
-          onPress={paper.sendAgain}
-        />
+      {mayFile && (
+        <>
+          <FilterPills options={KINDS} value={paper.kind} onChange={(kind) => !isBusy && paper.chooseKind(kind)} />
+          {paper.isWaiting && (
+            <Button
+              variant="accent"
+              icon="cloud-upload-outline"
+              label="Send the photo again"
+              disabled={isBusy}
+              onPress={paper.sendAgain}
+            />
+          )}
+          <View style={styles.pair}>
+            <Button
+              compact
+              variant="secondary"
+              icon="camera-outline"
+              label="Take a photo"
+              loading={paper.isUploading}
+              disabled={isBusy}
+              onPress={() => paper.file(takePhoto)}
+              style={styles.half}
+            />
+            <Button
+              compact
+              variant="secondary"
+              icon="images-outline"
+              label="Choose a photo"
+              disabled={isBusy}
+              onPress={() => paper.file(pickFromLibrary)}
+              style={styles.half}
+            />
+          </View>
+          <Text style={type.caption}>
+            {hasJob
+              ? 'Filed on the job, as its signed contract.'
+              : 'Filed on the lead; it goes to the job when the job is created.'}
+          </Text>
+        </>
       )}
-      <View style={styles.pair}>
-        <Button
-          compact
-          variant="secondary"
-          icon="camera-outline"
-          label="Take a photo"
-          loading={paper.isUploading}
-          disabled={isBusy}
-          onPress={() => paper.file(takePhoto)}
-          style={styles.half}
-        />
-        <Button
-          compact
-          variant="secondary"
-          icon="images-outline"
-          label="Choose a photo"
-          disabled={isBusy}
-          onPress={() => paper.file(pickFromLibrary)}
-          style={styles.half}
-        />
-      </View>
-      <Text style={type.caption}>
-        {hasJob
-          ? 'Filed on the job, as its signed contract.'
-          : 'Filed on the lead; it goes to the job when the job is created.'}
-      </Text>
       <Button variant="secondary" label="Win without it…" disabled={isBusy} onPress={() => paper.setSkipping(true)} />
     </>
   )

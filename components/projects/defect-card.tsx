@@ -10,12 +10,13 @@ import { defectPlace, dueLine, SEVERITY_TONE, statusTone } from './defects-model
 
 export interface DefectCardProps {
   defect: Defect
+  mayEdit: boolean
   busy: boolean
   onAdvance: () => void
   onPhoto: () => void
 }
 
-export function DefectCard({ defect, busy, onAdvance, onPhoto }: DefectCardProps) {
+export function DefectCard({ defect, mayEdit, busy, onAdvance, onPhoto }: DefectCardProps) {
   const { status, severity, photo_set: taken } = defect
   const due = dueLine(defect)
   const textScale = useTextScale()
@@ -41,28 +42,30 @@ export function DefectCard({ defect, busy, onAdvance, onPhoto }: DefectCardProps
           </View>
         </View>
         {photos.length > 0 && <Thumbnails photos={photos} />}
-        <View style={styles.actions}>
-          <Button
-            compact
-            variant="secondary"
-            icon="camera-outline"
-            label="Photo"
-            disabled={busy}
-            onPress={onPhoto}
-            style={styles.action}
-          />
-          {next && (
+        {mayEdit && (
+          <View style={styles.actions}>
             <Button
               compact
-              variant={next === 'rectified' ? 'accent' : 'secondary'}
-              label={`Mark ${DEFECT_STATUS_LABEL[next].toLowerCase()}`}
-              loading={busy}
-              steady
-              onPress={onAdvance}
-              style={[styles.action, styles.wide]}
+              variant="secondary"
+              icon="camera-outline"
+              label="Photo"
+              disabled={busy}
+              onPress={onPhoto}
+              style={styles.action}
             />
-          )}
-        </View>
+            {next && (
+              <Button
+                compact
+                variant={next === 'rectified' ? 'accent' : 'secondary'}
+                label={`Mark ${DEFECT_STATUS_LABEL[next].toLowerCase()}`}
+                loading={busy}
+                steady
+                onPress={onAdvance}
+                style={[styles.action, styles.wide]}
+              />
+            )}
+          </View>
+        )}
       </Card>
     </View>
   )

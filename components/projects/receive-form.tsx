@@ -28,6 +28,8 @@ export interface ReceiveFormProps {
   today: string
   /** What is on its way can't be changed: it will be cleared once it has arrived. */
   sending: boolean
+  /** The person may file a photo with the job's documents. */
+  mayFile: boolean
   onChange: (change: Partial<ReceiptForm>) => void
   onQuantity: (lineId: string, typed: string) => void
   onPhoto: () => void
@@ -36,7 +38,7 @@ export interface ReceiveFormProps {
 }
 
 export function ReceiveForm(props: ReceiveFormProps) {
-  const { form, lines, today, sending, onChange, onQuantity, onPhoto, onRemovePhoto, onSubmit } = props
+  const { form, lines, today, sending, mayFile, onChange, onQuantity, onPhoto, onRemovePhoto, onSubmit } = props
   const refusal = dayRefusal(receivedOn(form, today), today)
   const isFaulty = refusal !== null || !areQuantities(lines, form.quantities)
   return (
@@ -106,13 +108,15 @@ export function ReceiveForm(props: ReceiveFormProps) {
       {form.photo ? (
         <DocketPhoto photo={form.photo} sending={sending} onRemove={onRemovePhoto} />
       ) : (
-        <Button
-          variant="secondary"
-          icon="camera-outline"
-          label="Photo of the docket"
-          disabled={sending}
-          onPress={onPhoto}
-        />
+        mayFile && (
+          <Button
+            variant="secondary"
+            icon="camera-outline"
+            label="Photo of the docket"
+            disabled={sending}
+            onPress={onPhoto}
+          />
+        )
       )}
       <FixFirst when={isFaulty} />
       <Button
@@ -128,11 +132,22 @@ export function ReceiveForm(props: ReceiveFormProps) {
   )
 }
 
-interface LinesProps extends Pick<ReceiveFormProps, 'lines' | 'sending' | 'onQuantity'> {
-  quantities: Quantities
+/** How much of each line has come, for whoever may not receive any. */
+export const OrderLines = ({ lines }: Pick<ReceiveFormProps, 'lines'>) =>
+  lines.length > 0 && (
+    <Card style={styles.form}>
+      <Eyebrow>what arrived</Eyebrow>
+      <Lines lines={lines} />
+    </Card>
+  )
+
+interface LinesProps extends Pick<ReceiveFormProps, 'lines'> {
+  quantities?: Quantities
+  sending?: boolean
+  onQuantity?: ReceiveFormProps['onQuantity']
 }
 
-function Lines({ lines, quantities, sending, onQuantity }: LinesProps) {
+function Lines({ lines, quantities = {}, sending = false, onQuantity }: LinesProps) {
   const textScale = useTextScale()
   return (
     <View>
@@ -151,18 +166,20 @@ function Lines({ lines, quantities, sending, onQuantity }: LinesProps) {
                   {status.text}
                 </Num>
               </View>
-              <View style={styles.right}>
-                <FigureField
-                  aria-label={`Quantity of ${line.description ?? ''} received now`}
-                  placeholder="0"
-                  options={quantityOptions(line)}
-                  selectTextOnFocus
-                  editable={!isFixed && !sending}
-                  value={quantities[line.id] ?? ''}
-                  onChangeText={(typed) => onQuantity(line.id, typed)}
-                  style={[styles.quantity, { width: 92 * textScale }]}
-                />
-              </View>
+              {onQuantity && (
+                <View style={styles.right}>
+                  <FigureField
+                    aria-label={`Quantity of ${line.description ?? ''} received now`}
+                    placeholder="0"
+                    options={quantityOptions(line)}
+                    selectTextOnFocus
+                    editable={!isFixed && !sending}
+                    value={quantities[line.id] ?? ''}
+                    onChangeText={(typed) => onQuantity(line.id, typed)}
+                    style={[styles.quantity, { width: 92 * textScale }]}
+                  />
+                </View>
+              )}
             </View>
           </View>
         )

@@ -10,19 +10,14 @@ import { duration, personBadges, timeOfDay } from './site-model'
 export interface PersonRowProps {
   person: SitePerson
   busy: boolean
-  onPress: () => void
+  /** None where there is nothing to do about them. */
+  onPress?: () => void
 }
 
 export function PersonRow({ person, busy, onPress }: PersonRowProps) {
   const badges = personBadges(person)
-  return (
-    <Press
-      role="button"
-      aria-busy={busy}
-      disabled={busy}
-      onPress={onPress}
-      style={({ pressed }) => [styles.row, pressed && { backgroundColor: glass.card.pressed }]}
-    >
+  const content = (
+    <>
       <View style={styles.line}>
         <View style={styles.texts}>
           <Text style={type.title}>{person.name}</Text>
@@ -37,6 +32,18 @@ export function PersonRow({ person, busy, onPress }: PersonRowProps) {
           ))}
         </View>
       )}
+    </>
+  )
+  if (!onPress) return <View style={styles.row}>{content}</View>
+  return (
+    <Press
+      role="button"
+      aria-busy={busy}
+      disabled={busy}
+      onPress={onPress}
+      style={({ pressed }) => [styles.row, pressed && { backgroundColor: glass.card.pressed }]}
+    >
+      {content}
     </Press>
   )
 }
@@ -45,7 +52,7 @@ export interface TidyRowProps {
   title: string
   subtitle: string
   /** The words on the button. Without them there is only something to know. */
-  action?: string
+  action?: string | false
   busy?: boolean
   onPress?: () => void
 }

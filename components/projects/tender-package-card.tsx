@@ -20,7 +20,8 @@ export interface PackageCardProps {
   entry: BoardEntry
   /** Whether the chase of this send is on its way. */
   isChasing: (sendId: string) => boolean
-  onChase: (sendId: string, name: string) => void
+  /** None for whoever may only look at tenders. */
+  onChase?: (sendId: string, name: string) => void
   onOpenWeb: () => void
 }
 
@@ -73,7 +74,7 @@ export function PackageCard({ entry, isChasing, onChase, onOpenWeb }: PackageCar
                   estimateCost={estimateCost}
                   recommended={isRecommended(entry, sub)}
                   chasing={isChasing(sub.id)}
-                  onChase={() => onChase(sub.id, row.name)}
+                  onChase={onChase && (() => onChase(sub.id, row.name))}
                 />
               </View>
             )

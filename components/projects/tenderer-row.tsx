@@ -17,7 +17,8 @@ export interface TendererRowProps {
   estimateCost: number | null
   recommended: boolean
   chasing: boolean
-  onChase: () => void
+  /** None for whoever may only look at tenders. */
+  onChase?: () => void
 }
 
 export function TendererRow({ sub, row, estimateCost, recommended, chasing, onChase }: TendererRowProps) {
@@ -78,7 +79,9 @@ function Details({ sub, row, chasing, onChase }: Pick<TendererRowProps, 'sub' | 
           <Points of={firstTexts(review.concerns)} mark="−" color={colors.warningFg} />
         </View>
       ) : null}
-      {sub.canChase && <Button variant="accent" label={chaseLabel(sub)} loading={chasing} onPress={onChase} />}
+      {sub.canChase && onChase && (
+        <Button variant="accent" label={chaseLabel(sub)} loading={chasing} onPress={onChase} />
+      )}
       {address ? (
         <Button
           variant="secondary"

@@ -6,7 +6,6 @@ import { useTextScale } from '@/components/ui/text-scale'
 import { colors, glass, type } from '@/components/ui/theme'
 import {
   VARIATION_MOVE_LABEL,
-  VARIATION_MOVES,
   VARIATION_REASON_LABEL,
   VARIATION_STATUS_LABEL,
   VARIATION_STATUS_TONE,
@@ -17,13 +16,15 @@ import { amountOf, costLines, datesLine } from './variations-model'
 
 export interface VariationRowProps {
   variation: Variation
+  /** What the person may make of it. */
+  moves: readonly VariationStatus[]
   open: boolean
   moving: boolean
   onPress: () => void
   onMove: (to: VariationStatus) => void
 }
 
-export function VariationRow({ variation, open, moving, onPress, onMove }: VariationRowProps) {
+export function VariationRow({ variation, moves, open, moving, onPress, onMove }: VariationRowProps) {
   const { status, reason } = variation
   const priced = amountOf(variation.total_cost) !== 0
   const textScale = useTextScale()
@@ -53,14 +54,13 @@ export function VariationRow({ variation, open, moving, onPress, onMove }: Varia
           ) : null}
         </View>
       </Press>
-      {open && <Details variation={variation} moving={moving} onMove={onMove} />}
+      {open && <Details variation={variation} moves={moves} moving={moving} onMove={onMove} />}
     </View>
   )
 }
 
-function Details({ variation, moving, onMove }: Pick<VariationRowProps, 'variation' | 'moving' | 'onMove'>) {
+function Details({ variation, moves, moving, onMove }: Omit<VariationRowProps, 'open' | 'onPress'>) {
   const costs = costLines(variation)
-  const moves = VARIATION_MOVES[variation.status] ?? []
   return (
     <View style={styles.details}>
       {variation.description ? <Text style={type.body}>{variation.description}</Text> : null}

@@ -1,5 +1,11 @@
 import type { NewVariation, Variation } from '@/client/variations-api'
-import { OPEN_VARIATION_STATUSES, type VariationReason } from '@/domain/projects/variation-statuses'
+import type { Right } from '@/client/withheld'
+import {
+  OPEN_VARIATION_STATUSES,
+  VARIATION_MOVES,
+  type VariationReason,
+  type VariationStatus,
+} from '@/domain/projects/variation-statuses'
 import { money, num, shortDate } from '@/domain/shared/format'
 import { numberedCollator } from '@/domain/shared/locale'
 import { numberOrNull } from '@/domain/shared/numbers'
@@ -32,6 +38,18 @@ export const filterVariations = <Shown extends Pick<Variation, 'status' | 'varia
   variations
     .filter(({ status }) => FILTERS[filter].has(status))
     .sort((one, other) => numberedCollator.compare(other.variation_number ?? '', one.variation_number ?? ''))
+
+/** What a move needs besides the right to edit variations. */
+const NEEDED: Readonly<Partial<Record<VariationStatus, Right>>> = {
+  approved: 'variations.approve',
+  submitted_to_client: 'variations.send',
+}
+
+/** What the person may make of a variation. */
+export function movesFor({ status }: Pick<Variation, 'status'>, may: (right: Right) => boolean): VariationStatus[] {
+  if (!may('variations.edit')) return []
+  return (VARIATION_MOVES[status] ?? []).filter((to) => may(NEEDED[to] ?? 'variations.edit'))
+}
 
 export function variationTotals(variations: readonly Pick<Variation, 'status' | 'total_cost'>[]) {
   const total = (has: (status: string) => boolean) =>

@@ -25,6 +25,7 @@ import { keptRows } from '@/components/ui/kept-rows'
 import { colors, fonts, spacing } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
+import { useRights } from '@/components/ui/withheld'
 import { prettyNumber } from '@/domain/shared/contact-words'
 import { shortDate } from '@/domain/shared/format'
 
@@ -89,7 +90,9 @@ function OpenConversation({ list, conversation, projectId, reload }: OpenConvers
   }
   const maySend = useLoad(askMaySend, [], { once: true })
   // Nearly everybody may. What they need for it has its place at once; what it does waits until that is sure.
-  const canSend = maySend.data ?? true
+  const isOfTeam = maySend.data ?? true
+  const may = useRights()
+  const canSend = isOfTeam && may('comms.send')
   const checkMaySend = async () => {
     // What found no signal is asked again.
     if (!(await asked.current?.catch(askMaySend))) throw new Error(ONLY_THE_TEAM)
@@ -142,7 +145,8 @@ function OpenConversation({ list, conversation, projectId, reload }: OpenConvers
               key={draft.taskId}
               draft={draft}
               projectName={nameOf(draft.projectId)}
-              canSend={canSend}
+              canSend={canSend && may('tasks.edit')}
+              canDiscard={isOfTeam && may('tasks.edit')}
               checkMaySend={checkMaySend}
               onChange={reload}
             />

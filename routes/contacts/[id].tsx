@@ -27,6 +27,7 @@ import { Press } from '@/components/ui/press'
 import { colors, fonts, glass, radius, spacing, type } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
+import { useRights } from '@/components/ui/withheld'
 
 export default function CompanyScreen() {
   const { id } = useParams<{ id?: string }>()
@@ -169,14 +170,18 @@ function Detail({ icon, text, onPress }: { icon: IconName; text: string; onPress
 }
 
 function People({ company, reload }: { company: ContactCompany; reload: () => Promise<unknown> }) {
-  const [adding, setAdding] = useState(false)
+  const [wantsForm, setAdding] = useState(false)
+  const mayAdd = useRights()('contacts.edit')
+  const adding = mayAdd && wantsForm
   return (
     <>
       <SectionLabel
         right={
-          <Press role="button" onPress={() => setAdding(!adding)} reach={{ across: 8, down: 15 }}>
-            <Text style={styles.toggle}>{adding ? 'Cancel' : '+ Add person'}</Text>
-          </Press>
+          mayAdd && (
+            <Press role="button" onPress={() => setAdding(!adding)} reach={{ across: 8, down: 15 }}>
+              <Text style={styles.toggle}>{adding ? 'Cancel' : '+ Add person'}</Text>
+            </Press>
+          )
         }
       >
         people

@@ -18,6 +18,7 @@ import { openWeb } from '@/components/ui/open-web'
 import { spacing } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
+import { useRights } from '@/components/ui/withheld'
 import { leadFields } from '@/domain/crm/leads/lead-payloads'
 import { type LeadView, viewOf } from '@/domain/crm/leads/lead-view'
 import { livePipelines } from '@/domain/crm/pipelines/pipeline-stages'
@@ -52,6 +53,7 @@ export default function LeadScreen() {
 function LeadDetail({ id }: { id?: string }) {
   const readSetup = useSetupReader()
   const loaded = useLoad(id ? () => loadLead(id, readSetup) : null, [id])
+  const mayEdit = useRights()('crm.edit')
   // What is typed into a sheet is of the fields, and with the GST, that it was opened with.
   const [sheet, setSheet] = useState<{ name: SheetName; setup: ShownSetup } | null>(null)
   const [toast, setToast] = useState<Told | null>(null)
@@ -91,7 +93,9 @@ function LeadDetail({ id }: { id?: string }) {
         <Screen>
           <Header back eyebrow="lead" title={loaded.data?.lead.title ?? 'Lead'} titleLines={2} />
           <LoadedScroll from={loaded} style={styles.page}>
-            {(shown) => <LeadPage {...shown} onOpen={(name) => setSheet({ name, setup: shown.setup })} />}
+            {(shown) => (
+              <LeadPage {...shown} mayEdit={mayEdit} onOpen={(name) => setSheet({ name, setup: shown.setup })} />
+            )}
           </LoadedScroll>
         </Screen>
       </View>
@@ -115,23 +119,38 @@ function LeadDetail({ id }: { id?: string }) {
   )
 }
 
-function LeadPage({ lead, setup, needsHint, onOpen }: LoadedLead & { onOpen: (sheet: SheetName) => void }) {
+interface LeadPageProps extends LoadedLead {
+  mayEdit: boolean
+  onOpen: (sheet: SheetName) => void
+}
+
+function LeadPage({ lead, setup, needsHint, mayEdit, onOpen }: LeadPageProps) {
   const place = viewOf(lead, setup)
   const { pipeline } = place
   const { project_id: projectId } = lead
   return (
     <>
-      <FirstUseHint id={HINT} isDue={needsHint} title="Work this lead from here">
-        {HOW_TO}
-      </FirstUseHint>
+      {mayEdit && (
+        <FirstUseHint id={HINT} isDue={needsHint} title="Work this lead from here">
+          {HOW_TO}
+        </FirstUseHint>
+      )}
       <Standing lead={lead} place={place} namesPipeline={livePipelines(setup.pipelines).length > 1} />
-      <View style={styles.actions}>
-        <Button variant="accent" label="Move stage" onPress={() => onOpen('move')} style={styles.action} />
-        <Button variant="secondary" label="Log a call" onPress={() => onOpen('call')} style={styles.action} />
-        <Button compact variant="secondary" label="Note" onPress={() => onOpen('note')} style={styles.action} />
-        <Button compact variant="secondary" label="Edit details" onPress={() => onOpen('edit')} style={styles.action} />
-      </View>
-      <Reach {...lead} />
+      {mayEdit && (
+        <View style={styles.actions}>
+          <Button variant="accent" label="Move stage" onPress={() => onOpen('move')} style={styles.action} />
+          <Button variant="secondary" label="Log a call" onPress={() => onOpen('call')} style={styles.action} />
+          <Button compact variant="secondary" label="Note" onPress={() => onOpen('note')} style={styles.action} />
+          <Button
+            compact
+            variant="secondary"
+            label="Edit details"
+            onPress={() => onOpen('edit')}
+            style={styles.action}
+          />
+        </View>
+      )}
+      <Reach lead={lead} mayLog={mayEdit} />
       <View>
         <Details lead={lead} pipeline={pipeline} />
         <OwnFields

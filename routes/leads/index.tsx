@@ -26,7 +26,7 @@ import type { PullToRefreshProps } from '@/components/ui/pull-to-refresh'
 import { LongList, SearchField } from '@/components/ui/search-list'
 import { colors, fonts, spacing, type } from '@/components/ui/theme'
 import { useLoad, withFirstRows } from '@/components/ui/use-load'
-import { LoadedArea, useMayAdd } from '@/components/ui/withheld'
+import { LoadedArea, useRights } from '@/components/ui/withheld'
 import type { LeadView } from '@/domain/crm/leads/lead-view'
 import type { PipelineSetup } from '@/domain/crm/pipelines/pipeline-setup'
 import { money } from '@/domain/shared/format'
@@ -65,7 +65,7 @@ export default function LeadsScreen() {
   const setup = useLoad(useSetupReader())
   const leads = useLoad(() => unlessWithheld('crm', () => crmApi.listLeads()))
   const known = withFirstRows(leads, newest)
-  const mayAdd = useMayAdd('crm')
+  const mayAdd = useRights()('crm.edit')
   const [chosenPipeline, choosePipeline] = useChosenPipeline()
   const pipeline = setup.data && shownPipeline(setup.data, chosenPipeline)
   const add = () => {

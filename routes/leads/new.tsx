@@ -11,14 +11,24 @@ import { savingMessage } from '@/components/leads/connection-message'
 import { CustomFieldInput } from '@/components/leads/custom-field-input'
 import { EMPTY_LEAD, hasWords, placeOfNewLead, type QuickAddValues } from '@/components/leads/quick-add-model'
 import { typedFields } from '@/components/leads/typed-lead'
-import { Button, Field, FilterPills, Header, LINE_TO_COME, Notice, Screen, SectionLabel } from '@/components/ui'
+import {
+  Button,
+  EmptyState,
+  Field,
+  FilterPills,
+  Header,
+  LINE_TO_COME,
+  Notice,
+  Screen,
+  SectionLabel,
+} from '@/components/ui'
 import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { Press } from '@/components/ui/press'
 import { colors, fonts, spacing, type } from '@/components/ui/theme'
 import { useIsInFront } from '@/components/ui/use-is-in-front'
 import { useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
-import { LoadedArea } from '@/components/ui/withheld'
+import { ASK_ADMIN, LoadedArea, useRights } from '@/components/ui/withheld'
 import { LEAD_NAME_EXAMPLES, quickAddPayload } from '@/domain/crm/leads/lead-payloads'
 import type { CustomField } from '@/domain/crm/pipelines/custom-fields'
 import type { PipelineSetup } from '@/domain/crm/pipelines/pipeline-setup'
@@ -28,6 +38,7 @@ export default function QuickAddScreen() {
   const { pipeline } = useParams<{ pipeline?: string }>()
   const readSetup = () => unlessWithheld('crm', crmApi.pipelineSetup, ({ builtIn }) => builtIn)
   const setup = useLoad(readSetup, [pipeline], { once: true })
+  const mayAdd = useRights()('crm.edit')
   return (
     <Screen>
       <Header
@@ -37,7 +48,13 @@ export default function QuickAddScreen() {
         subtitle={setup.data ? 'The rest can wait for the desk.' : LINE_TO_COME}
       />
       <LoadedArea name="Leads" from={setup}>
-        {(found) => <QuickAdd setup={found} shownPipelineId={pipeline} />}
+        {(found) =>
+          mayAdd ? (
+            <QuickAdd setup={found} shownPipelineId={pipeline} />
+          ) : (
+            <EmptyState icon="lock-closed-outline" title="You can't add leads" body={ASK_ADMIN} />
+          )
+        }
       </LoadedArea>
     </Screen>
   )

@@ -11,6 +11,7 @@ import { useForm } from '@/components/forms/use-form'
 import { Button, Field } from '@/components/ui'
 import type { IconName } from '@/components/ui/icon'
 import { colors, fonts, type } from '@/components/ui/theme'
+import { useRights } from '@/components/ui/withheld'
 
 const KINDS: Record<CardDraft['kind'], { label: string; icon: IconName }> = {
   email: { label: 'Email draft', icon: 'mail-outline' },
@@ -44,6 +45,8 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
   const [settled, changeSettled] = useUntilRead<'sending' | 'discarded' | null>(draft, null)
   const status = settled ?? draft.status
   const isOpen = status === 'proposed'
+  const may = useRights()
+  const maySend = may('tasks.edit') && may('comms.send')
   const isEmail = draft.kind === 'email'
   const recipient = recipientOf(draft)
 
@@ -91,7 +94,7 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
         <Text style={{ color: colors.textBody }}>{recipient}</Text>
         {draft.attachmentCount > 0 && `  ·  ${draft.attachmentCount} attached`}
       </Text>
-      {edits && isOpen ? (
+      {edits && isOpen && maySend ? (
         <>
           {isEmail && (
             <Field
@@ -118,9 +121,9 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
           </Text>
         </View>
       )}
-      {isOpen && (
+      {isOpen && may('tasks.edit') && (
         <View style={styles.actions}>
-          {edits ? (
+          {edits && maySend ? (
             <>
               <Button
                 compact
@@ -145,24 +148,28 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
             </>
           ) : (
             <>
-              <Button
-                compact
-                variant="accent"
-                icon="paper-plane"
-                label="Approve & send"
-                loading={running === 'approve'}
-                disabled={form.isSending}
-                onPress={askToSend}
-                style={styles.wide}
-              />
-              <Button
-                compact
-                variant="secondary"
-                label="Edit"
-                disabled={form.isSending}
-                onPress={() => setEditing(true)}
-                style={styles.narrow}
-              />
+              {maySend && (
+                <>
+                  <Button
+                    compact
+                    variant="accent"
+                    icon="paper-plane"
+                    label="Approve & send"
+                    loading={running === 'approve'}
+                    disabled={form.isSending}
+                    onPress={askToSend}
+                    style={styles.wide}
+                  />
+                  <Button
+                    compact
+                    variant="secondary"
+                    label="Edit"
+                    disabled={form.isSending}
+                    onPress={() => setEditing(true)}
+                    style={styles.narrow}
+                  />
+                </>
+              )}
               <Button
                 compact
                 variant="ghost"

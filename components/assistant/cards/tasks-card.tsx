@@ -11,6 +11,7 @@ import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
 import { useTextScale } from '@/components/ui/text-scale'
 import { colors, type } from '@/components/ui/theme'
+import { useRights } from '@/components/ui/withheld'
 import { localDay } from '@/domain/shared/days'
 
 export interface TasksCardProps {
@@ -29,6 +30,7 @@ const NO_TAPS: ReadonlyMap<string, boolean> = new Map()
 function Tasks({ tasks, title }: { tasks: PhoneTask[]; title: string }) {
   /** What was tapped here counts at once, before the answer. */
   const [taps, changeTaps] = useUntilRead<ReadonlyMap<string, boolean>>(tasks, NO_TAPS)
+  const mayTick = useRights()('tasks.edit')
   const isDone = ({ id, status }: PhoneTask) => taps.get(id) ?? status === 'done'
   const mark = (id: string, done: boolean) => changeTaps((now) => new Map(now).set(id, done))
 
@@ -57,7 +59,7 @@ function Tasks({ tasks, title }: { tasks: PhoneTask[]; title: string }) {
         {tasks.map((task, index) => (
           <View key={task.id}>
             {index > 0 && <Rule />}
-            <TaskRow task={task} done={isDone(task)} onPress={() => toggle(task)} />
+            <TaskRow task={task} done={isDone(task)} disabled={!mayTick} onPress={() => toggle(task)} />
           </View>
         ))}
       </View>
@@ -65,12 +67,26 @@ function Tasks({ tasks, title }: { tasks: PhoneTask[]; title: string }) {
   )
 }
 
-function TaskRow({ task, done, onPress }: { task: PhoneTask; done: boolean; onPress: () => void }) {
+interface TaskRowProps {
+  task: PhoneTask
+  done: boolean
+  disabled: boolean
+  onPress: () => void
+}
+
+function TaskRow({ task, done, disabled, onPress }: TaskRowProps) {
   const place = task.project?.name || task.lead?.title
   const due = dueLabel(task.due_date, localDay())
   const textScale = useTextScale()
   return (
-    <Press role="checkbox" aria-checked={done} aria-label={task.title} onPress={onPress} style={styles.row}>
+    <Press
+      role="checkbox"
+      aria-checked={done}
+      aria-label={task.title}
+      disabled={disabled}
+      onPress={onPress}
+      style={styles.row}
+    >
       <Icon
         name={done ? 'checkmark-circle' : 'ellipse-outline'}
         size={22}

@@ -25,7 +25,7 @@ import { useMoves } from '@/components/ui/settled'
 import { spacing } from '@/components/ui/theme'
 import { isMissing, useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
-import { useMayAdd } from '@/components/ui/withheld'
+import { useRights } from '@/components/ui/withheld'
 import { DEFECT_NEXT } from '@/domain/projects/defect-statuses'
 
 const EMPTY = { ...EMPTY_DEFECT, photos: [] as readonly PhotoFile[] }
@@ -41,7 +41,7 @@ export default function DefectsScreen() {
 function Defects({ id = '', name }: { id?: string; name?: string }) {
   const place = `defects ${id}` as const
   const defects = useLoad(id ? () => defectsApi.list(id) : null, [id])
-  const mayAdd = useMayAdd('defects')
+  const mayEdit = useRights()('defects.edit')
   const busy = useBusy()
   const [filter, setFilter] = useState<DefectFilter>('open')
   const [wantsForm, setOpen] = useState<boolean | null>(null)
@@ -51,7 +51,7 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
     return defects.reload()
   })
   // What was filled in before is in sight when the person comes back.
-  const isOpen = wantsForm ?? !form.isEmpty
+  const isOpen = mayEdit && (wantsForm ?? !form.isEmpty)
   const list = useRef<FlatList<Defect>>(null)
 
   const rows = defects.data && filterDefects(defects.data, filter)
@@ -113,7 +113,7 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
         eyebrow="defects"
         title={name || 'Defects'}
         right={
-          mayAdd &&
+          mayEdit &&
           !isMissing(defects) && <IconButton icon="add" label="Log a defect" active={isOpen} onPress={toggleForm} />
         }
       />
@@ -129,6 +129,7 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
                 <View style={styles.item}>
                   <DefectCard
                     defect={item}
+                    mayEdit={mayEdit}
                     busy={busy.has(item.id)}
                     onAdvance={() => advance(item)}
                     onPhoto={() => addPhoto(item)}
@@ -155,7 +156,7 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
                   <EmptyState
                     icon="construct-outline"
                     title="Nothing open"
-                    body={mayAdd ? 'Tap + to log one where you stand.' : undefined}
+                    body={mayEdit ? 'Tap + to log one where you stand.' : undefined}
                   />
                 ) : (
                   <EmptyState icon="construct-outline" title="No defects here" />

@@ -22,7 +22,7 @@ import { SearchField } from '@/components/ui/search-list'
 import { spacing } from '@/components/ui/theme'
 import { type Load, useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
-import { LoadedArea } from '@/components/ui/withheld'
+import { LoadedArea, useRights } from '@/components/ui/withheld'
 
 interface Filing {
   files: readonly FilePart[]
@@ -53,6 +53,7 @@ const labelOf = ({ files }: Filing): string => (files.length === 1 ? (files[0]?.
 export default function DocumentsScreen() {
   const { id, name } = useParams<{ id?: string; name?: string }>()
   const documents = useLoad(id ? () => unlessWithheld('documents', () => documentsApi.list(id)) : null, [id])
+  const mayAdd = useRights()('documents.edit')
   const [uploading, setUploading] = useState<string | null>(null)
 
   const add = async () => {
@@ -78,6 +79,7 @@ export default function DocumentsScreen() {
         eyebrow="documents"
         title={name || 'Documents'}
         right={
+          mayAdd &&
           documents.data !== null && (
             <IconButton icon="add" label="Add a photo or file" disabled={uploading !== null} onPress={add} />
           )
@@ -93,7 +95,7 @@ export default function DocumentsScreen() {
       )}
       <UnsentList place={`documents ${id}`} onSent={documents.reload} />
       <LoadedArea name="Documents" from={documents}>
-        {(listed) => <DocumentList projectId={id ?? ''} listed={listed} from={documents} />}
+        {(listed) => <DocumentList projectId={id ?? ''} mayAdd={mayAdd} listed={listed} from={documents} />}
       </LoadedArea>
     </Screen>
   )
@@ -103,11 +105,12 @@ const MORE = `Showing the newest ${DOCUMENTS_LISTED}. Search to find the others.
 
 interface DocumentListProps {
   projectId: string
+  mayAdd: boolean
   listed: readonly JobDocument[]
   from: Load<JobDocument[] | null>
 }
 
-function DocumentList({ projectId, listed, from }: DocumentListProps) {
+function DocumentList({ projectId, mayAdd, listed, from }: DocumentListProps) {
   const [type, setType] = useState('all')
   const [search, setSearch] = useState('')
   const [opening, setOpening] = useState<string | null>(null)
@@ -154,7 +157,7 @@ function DocumentList({ projectId, listed, from }: DocumentListProps) {
           <EmptyState
             icon="folder-open-outline"
             title="No documents yet"
-            body="Tap + to snap a site photo or add a file."
+            body={mayAdd ? 'Tap + to snap a site photo or add a file.' : undefined}
           />
         )
       }

@@ -23,7 +23,7 @@ import { colors, spacing } from '@/components/ui/theme'
 import { useIsInFront } from '@/components/ui/use-is-in-front'
 import { isMissing, useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
-import { useMayAdd } from '@/components/ui/withheld'
+import { useRights } from '@/components/ui/withheld'
 import { localDay } from '@/domain/shared/days'
 
 export default function RfisScreen() {
@@ -35,7 +35,7 @@ export default function RfisScreen() {
 function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
   const router = useRouter()
   const rfis = useLoad(id ? () => rfisApi.list(id) : null, [id])
-  const mayAdd = useMayAdd('drawings')
+  const mayAdd = useRights()('drawings.edit')
   const busy = useBusy()
   const isInFront = useIsInFront()
   const [filter, setFilter] = useState<RfiFilter>('open')
@@ -46,7 +46,7 @@ function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
     return rfis.reload()
   })
   // What was filled in before is in sight when the person comes back.
-  const isOpen = wantsForm ?? !form.isEmpty
+  const isOpen = mayAdd && (wantsForm ?? !form.isEmpty)
   const list = useRef<FlatList<Rfi>>(null)
   const today = localDay()
 

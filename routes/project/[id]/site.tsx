@@ -36,6 +36,7 @@ import { useMoves } from '@/components/ui/settled'
 import { colors, spacing, type } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
+import { useRights } from '@/components/ui/withheld'
 import { useSendOnce } from '@/components/workshop/use-send-once'
 import { ago } from '@/domain/shared/format'
 
@@ -44,6 +45,8 @@ export default function SiteHomeScreen() {
   const site = useLoad(id ? () => siteApi.load(id) : null, [id])
   const busy = useBusy(shiftFailure)
   const sendOnce = useSendOnce()
+  const may = useRights()
+  const mayEditShifts = may('timesheets.edit')
   const project = site.data?.project
 
   /** Every action shows the site anew once it is done. */
@@ -96,7 +99,7 @@ export default function SiteHomeScreen() {
     const { phone } = person
     const ways = [
       ...(phone ? [{ label: `Call ${person.name}`, go: () => call(phone) }] : []),
-      { label: 'Sign out now', go: () => signOut(person) },
+      ...(mayEditShifts ? [{ label: 'Sign out now', go: () => signOut(person) }] : []),
     ]
     const way = await choose({ title: person.name, choices: ways.map(({ label }) => ({ label })) })
     if (way !== null) await ways[way]?.go()
@@ -113,8 +116,14 @@ export default function SiteHomeScreen() {
         {(view) => (
           <>
             <Figures view={view} />
-            <AccessRequests requests={view.access_requests ?? []} busy={busy} onApprove={approve} onDecline={decline} />
-            <ShiftsToTidy view={view} busy={busy} onMerge={merge} onSignOut={signOut} />
+            <AccessRequests
+              requests={view.access_requests ?? []}
+              mayAnswer={may('crew.edit')}
+              busy={busy}
+              onApprove={approve}
+              onDecline={decline}
+            />
+            <ShiftsToTidy view={view} mayEdit={mayEditShifts} busy={busy} onMerge={merge} onSignOut={signOut} />
             <TurnedAway view={view} />
             <SectionLabel right={<Num>{view.headcount}</Num>}>roll call</SectionLabel>
             {view.roll_call.length === 0 && (
@@ -137,7 +146,7 @@ export default function SiteHomeScreen() {
                         key={person.shift_id}
                         person={person}
                         busy={busy.has(person.shift_id)}
-                        onPress={() => choosePerson(person)}
+                        onPress={person.phone || mayEditShifts ? () => choosePerson(person) : undefined}
                       />
                     ))}
                   </Group>
@@ -182,12 +191,13 @@ function Figures({ view }: { view: SiteView }) {
 
 interface AccessRequestsProps {
   requests: readonly AccessRequest[]
+  mayAnswer: boolean
   busy: Busy
   onApprove: (request: AccessRequest) => void
   onDecline: (request: AccessRequest) => void
 }
 
-const AccessRequests = ({ requests, busy, onApprove, onDecline }: AccessRequestsProps) =>
+const AccessRequests = ({ requests, mayAnswer, busy, onApprove, onDecline }: AccessRequestsProps) =>
   requests.length > 0 && (
     <>
       <SectionLabel>access requests</SectionLabel>
@@ -201,25 +211,27 @@ const AccessRequests = ({ requests, busy, onApprove, onDecline }: AccessRequests
                 <Text style={type.title}>{request.name}</Text>
                 <Text style={type.caption}>{caption}</Text>
               </View>
-              <View style={styles.answers}>
-                <Button
-                  compact
-                  variant="accent"
-                  label="Approve"
-                  loading={running}
-                  steady
-                  onPress={() => onApprove(request)}
-                  style={styles.answer}
-                />
-                <Button
-                  compact
-                  variant="secondary"
-                  label="Decline"
-                  disabled={running}
-                  onPress={() => onDecline(request)}
-                  style={styles.answer}
-                />
-              </View>
+              {mayAnswer && (
+                <View style={styles.answers}>
+                  <Button
+                    compact
+                    variant="accent"
+                    label="Approve"
+                    loading={running}
+                    steady
+                    onPress={() => onApprove(request)}
+                    style={styles.answer}
+                  />
+                  <Button
+                    compact
+                    variant="secondary"
+                    label="Decline"
+                    disabled={running}
+                    onPress={() => onDecline(request)}
+                    style={styles.answer}
+                  />
+                </View>
+              )}
             </View>
           )
         })}
@@ -229,12 +241,13 @@ const AccessRequests = ({ requests, busy, onApprove, onDecline }: AccessRequests
 
 interface ShiftsToTidyProps {
   view: SiteView
+  mayEdit: boolean
   busy: Busy
   onMerge: (duplicate: DuplicateSignIn) => void
   onSignOut: (shift: Pick<SitePerson, 'shift_id' | 'name'>) => void
 }
 
-function ShiftsToTidy({ view, busy, onMerge, onSignOut }: ShiftsToTidyProps) {
+function ShiftsToTidy({ view, mayEdit, busy, onMerge, onSignOut }: ShiftsToTidyProps) {
   const { duplicates, stale, did_not_sign_out: closed, today } = view
   if (duplicates.length + stale.length + closed.length === 0) return null
   return (
@@ -246,7 +259,7 @@ function ShiftsToTidy({ view, busy, onMerge, onSignOut }: ShiftsToTidyProps) {
             key={`duplicate ${duplicate.key}`}
             title={`${duplicate.name} — signed in ${duplicate.shifts.length}×`}
             subtitle={duplicateLine(duplicate)}
-            action="Merge"
+            action={mayEdit && 'Merge'}
             busy={busy.has(duplicate.key)}
             onPress={() => onMerge(duplicate)}
           />
@@ -256,7 +269,7 @@ function ShiftsToTidy({ view, busy, onMerge, onSignOut }: ShiftsToTidyProps) {
             key={`stale ${shift.shift_id}`}
             title={`${shift.name} — still signed in`}
             subtitle={staleLine(shift, today)}
-            action="Sign out"
+            action={mayEdit && 'Sign out'}
             busy={busy.has(shift.shift_id)}
             onPress={() => onSignOut(shift)}
           />

@@ -13,7 +13,7 @@ import { openWeb } from '@/components/ui/open-web'
 import { colors, spacing, type } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
-import { LoadedArea } from '@/components/ui/withheld'
+import { LoadedArea, useRights } from '@/components/ui/withheld'
 import { boardTally, chaseToday, matchesFilter } from '@/domain/tenders/tenders-board'
 
 const ALL = 'all'
@@ -27,6 +27,7 @@ export default function TendersScreen() {
   }
   const load = () => unlessWithheld('subcontractors', readBoard, ({ board }) => board.sendCount === 0)
   const loaded = useLoad(id ? load : null, [id])
+  const mayChase = useRights()('subcontractors.invite')
   const busy = useBusy()
   const [filter, setFilter] = useState<TenderFilter>('all')
   const openPage = () => openWeb(`/projects/${encodeURIComponent(id)}/tenders`)
@@ -63,7 +64,12 @@ export default function TendersScreen() {
             keyExtractor={({ pkg }) => pkg.key}
             renderItem={({ item }) => (
               <View style={styles.item}>
-                <PackageCard entry={item} isChasing={busy.has} onChase={chase} onOpenWeb={openPage} />
+                <PackageCard
+                  entry={item}
+                  isChasing={busy.has}
+                  onChase={mayChase ? chase : undefined}
+                  onOpenWeb={openPage}
+                />
               </View>
             )}
             ListHeaderComponent={
@@ -72,7 +78,12 @@ export default function TendersScreen() {
                   <Counts board={board} />
                   <FilterPills options={tenderPills(packagesOf(board))} value={filter} onChange={setFilter} />
                   {filter !== 'awarded' && (
-                    <ChaseToday projectId={id} board={board} chasing={busy.has(ALL)} onChase={chaseEach} />
+                    <ChaseToday
+                      projectId={id}
+                      board={board}
+                      chasing={busy.has(ALL)}
+                      onChase={mayChase ? chaseEach : undefined}
+                    />
                   )}
                 </View>
               ) : null
@@ -118,7 +129,8 @@ interface ChaseTodayProps {
   projectId: string
   board: TendersBoard
   chasing: boolean
-  onChase: (list: readonly Chased[]) => void
+  /** None for whoever may only look at tenders. */
+  onChase?: (list: readonly Chased[]) => void
 }
 
 function ChaseToday({ projectId, board, chasing, onChase }: ChaseTodayProps) {
@@ -144,12 +156,14 @@ function ChaseToday({ projectId, board, chasing, onChase }: ChaseTodayProps) {
           <Num color={colors.warningFg}>{`${days}d`}</Num>
         </View>
       ))}
-      <Button
-        variant="accent"
-        label={`Text + email all ${list.length}`}
-        loading={chasing}
-        onPress={() => onChase(list)}
-      />
+      {onChase && (
+        <Button
+          variant="accent"
+          label={`Text + email all ${list.length}`}
+          loading={chasing}
+          onPress={() => onChase(list)}
+        />
+      )}
     </Card>
   )
 }

@@ -10,6 +10,7 @@ import { VariationRow } from '@/components/projects/variation-row'
 import {
   EMPTY_VARIATION,
   filterVariations,
+  movesFor,
   newVariation,
   type VariationFilter,
   variationPills,
@@ -23,7 +24,7 @@ import { openWeb } from '@/components/ui/open-web'
 import { colors, spacing } from '@/components/ui/theme'
 import { isMissing, useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
-import { useMayAdd } from '@/components/ui/withheld'
+import { useRights } from '@/components/ui/withheld'
 import type { VariationStatus } from '@/domain/projects/variation-statuses'
 import { money } from '@/domain/shared/format'
 
@@ -39,7 +40,8 @@ export default function VariationsScreen() {
 
 function Variations({ id = '', name }: { id?: string; name?: string }) {
   const variations = useLoad(id ? () => variationsApi.list(id) : null, [id])
-  const mayAdd = useMayAdd('variations')
+  const may = useRights()
+  const mayAdd = may('variations.edit')
   const busy = useBusy()
   const [filter, setFilter] = useState<VariationFilter>('all')
   const [wantsForm, setOpen] = useState<boolean | null>(null)
@@ -49,7 +51,7 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
     return variations.reload()
   })
   // What was filled in before is in sight when the person comes back.
-  const isOpen = wantsForm ?? !form.isEmpty
+  const isOpen = mayAdd && (wantsForm ?? !form.isEmpty)
   const [expanded, setExpanded] = useState<string | null>(null)
   const list = useRef<FlatList<Variation>>(null)
 
@@ -110,6 +112,7 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
                   <GroupRow index={index} of={rows.length}>
                     <VariationRow
                       variation={item}
+                      moves={movesFor(item, may)}
                       open={item.id === expanded}
                       moving={busy.has(item.id)}
                       onPress={() => setExpanded(item.id === expanded ? null : item.id)}

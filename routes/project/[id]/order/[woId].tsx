@@ -10,7 +10,7 @@ import { newSaveId } from '@/client/requests/save-id'
 import { orAfter } from '@/client/requests/time-limit'
 import { photosToAdd } from '@/components/forms/added-photos'
 import { useForm } from '@/components/forms/use-form'
-import { ReceiveForm } from '@/components/projects/receive-form'
+import { OrderLines, ReceiveForm } from '@/components/projects/receive-form'
 import {
   dayChoice,
   EMPTY_RECEIPT,
@@ -43,6 +43,7 @@ import { useMoves } from '@/components/ui/settled'
 import { colors, fonts, spacing, type } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
+import { useRights } from '@/components/ui/withheld'
 import { newReceiptKey } from '@/domain/procurement/goods-receipt'
 import { localDay } from '@/domain/shared/days'
 import { shortDate } from '@/domain/shared/format'
@@ -72,6 +73,7 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
     return { ...lastRead.current, isCurrent: true }
   }
   const loaded = useLoad(id && woId ? load : null, [id, woId])
+  const may = useRights()
   const form = useForm(`receipt ${woId}`, EMPTY_RECEIPT)
   const [result, setResult] = useState<string | null>(null)
   const column = useRef<ScrollView>(null)
@@ -226,12 +228,15 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
                 <Notice tone="amber" icon="information-circle-outline">
                   {refusal}
                 </Notice>
+              ) : !may('job-costs.edit') ? (
+                <OrderLines lines={lines} />
               ) : (
                 <ReceiveForm
                   form={shown}
                   lines={lines}
                   today={today}
                   sending={form.isSending}
+                  mayFile={may('documents.edit')}
                   onChange={change}
                   onQuantity={(line, typed) => change({ quantities: { ...form.values.quantities, [line]: typed } })}
                   onPhoto={addPhoto}

@@ -23,6 +23,7 @@ import { openWeb } from '@/components/ui/open-web'
 import { spacing } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
+import { useRights } from '@/components/ui/withheld'
 import { allowedRfiActions, RFI_ACTION_LABELS, type RfiAction, rfiDueState } from '@/domain/projects/rfis'
 import { localDay } from '@/domain/shared/days'
 
@@ -34,6 +35,7 @@ export default function RfiScreen() {
 function OneRfi({ id = '', rfiId = '', name }: { id?: string; rfiId?: string; name?: string }) {
   const router = useRouter()
   const loaded = useLoad(id && rfiId ? () => rfisApi.get(id, rfiId) : null, [id, rfiId])
+  const mayEdit = useRights()('drawings.edit')
   const number = loaded.data?.rfi.rfi_number
   const changes = useRfiChanges({ projectId: id, rfiId, named: number || 'This RFI', reload: loaded.reload })
   const { answer, close, isBusy } = changes
@@ -41,7 +43,8 @@ function OneRfi({ id = '', rfiId = '', name }: { id?: string; rfiId?: string; na
   const [followUp, setFollowUp] = useState<FollowUp | null>(null)
   const [chosenForm, setChosenForm] = useState<'respond' | 'close' | null>()
   // What was filled in before is in sight when the person comes back.
-  const openForm = chosenForm === undefined && !answer.isEmpty ? 'respond' : chosenForm
+  const begunForm = chosenForm === undefined && !answer.isEmpty ? 'respond' : chosenForm
+  const openForm = mayEdit ? begunForm : null
   const column = useRef<ScrollView>(null)
   const hasJustOpened = useRef(false)
 
@@ -92,7 +95,7 @@ function OneRfi({ id = '', rfiId = '', name }: { id?: string; rfiId?: string; na
           {({ rfi, files, drawings, responses, variations }) => {
             const today = localDay()
             const due = rfiDueState(rfi, today)
-            const actions = allowedRfiActions(rfi.status)
+            const actions = mayEdit ? allowedRfiActions(rfi.status) : []
             return (
               <ScrollView
                 ref={column}
@@ -122,20 +125,24 @@ function OneRfi({ id = '', rfiId = '', name }: { id?: string; rfiId?: string; na
                   onPress={() => router.push({ pathname: '/project/[id]/variations', params: { id, name } })}
                 />
 
-                <SectionLabel>next</SectionLabel>
-                <View style={styles.actions}>
-                  {actions.map((action) => (
-                    <Button
-                      key={action}
-                      compact
-                      variant={action === 'respond' ? 'accent' : 'secondary'}
-                      label={RFI_ACTION_LABELS[action]}
-                      disabled={isBusy}
-                      onPress={() => begin(action)}
-                      style={styles.action}
-                    />
-                  ))}
-                </View>
+                {actions.length > 0 && (
+                  <>
+                    <SectionLabel>next</SectionLabel>
+                    <View style={styles.actions}>
+                      {actions.map((action) => (
+                        <Button
+                          key={action}
+                          compact
+                          variant={action === 'respond' ? 'accent' : 'secondary'}
+                          label={RFI_ACTION_LABELS[action]}
+                          disabled={isBusy}
+                          onPress={() => begin(action)}
+                          style={styles.action}
+                        />
+                      ))}
+                    </View>
+                  </>
+                )}
                 {openForm === 'respond' && (
                   <AnswerForm
                     form={answer.values}
