@@ -228,6 +228,7 @@ test('what is typed about a lead outlives its loading again, and only that is sa
   await addPipeline({}, [['New', 'enquiry', 10]])
   const budget = { key: 'budget', label: 'Budget', field_type: 'money', required: true }
   await currentFirm().add('crm_custom_fields', budget)
+  await currentFirm().add('crm_custom_fields', { key: 'credit', label: 'Credit', field_type: 'money' })
   const lead = await addLead({ follow_up_date: '2026-03-12' })
   await openLead(lead)
   screen.getByText('1 needed')
@@ -242,8 +243,10 @@ test('what is typed about a lead outlives its loading again, and only that is sa
 
   press('Edit details')
   write('Budget', '450k')
+  write('Credit', '-500')
   press('inc GST')
   expect(typedAs('Budget')).toBe('495000')
+  expect(typedAs('Credit')).toBe('-550')
   expect(typedAs('Estimated value, inc GST')).toBe('440000')
   write('Likelihood %', '101')
   press('Save')
@@ -268,7 +271,7 @@ test('what is typed about a lead outlives its loading again, and only that is sa
     contract_value_estimate: 500_000,
     probability_pct: 70,
     follow_up_date: '2026-03-12',
-    custom_fields: { budget: 450_000 },
+    custom_fields: { budget: 450_000, credit: -500 },
   })
 })
 
