@@ -32,7 +32,7 @@ const LONGEST_NIGHT_MS = 12 * HOUR_MS
 
 /**
  * The end of a shift whose holder went home without clocking off, and was next seen on another day. Nobody knows when
- * they left, but they have not worked through the night and on. Null where they may have been at work until they were seen.
+ * they left, but they have not worked through the night and on. Null where they may have been at work until then.
  */
 function endBeforeNight(start: Date, seen: Date, timeZone: string): Date | null {
   const latest = new Date(start.getTime() + LONGEST_NIGHT_MS)
@@ -44,8 +44,8 @@ const closeForgotten = (sql: Sql, shiftId: string, end: Date) =>
 
 /**
  * Whoever goes to site or home without clocking off leaves a shift open at a workshop. It ended when they signed in on
- * site, or the same hours would count twice, and before the night. Nobody has said so, and on no job: the office looks at
- * it. Gives the workshop that they left for a site.
+ * site, or the same hours would count twice, and before the night. Nobody has said so, and on no job: the office looks
+ * at it. Gives the workshop that they left for a site.
  */
 async function endForgotten(sql: Sql, crewId: string, now: Date, timeZone: string): Promise<string | undefined> {
   const { rows } = await sql.query<{ id: string; start_time: Date; location_id: string; on_site_at: Date | null }>(
@@ -249,7 +249,7 @@ export const clock = forFirm('POST /api/workshop/station/clock', async (call) =>
     await sql.query('savepoint asked')
     const locationId = await endForgotten(sql, worker.id, now, timeZone)
     if (asked.intent === 'out') {
-      // Whoever came back from site and worked on, as if still clocked in, has been there since they signed out on site.
+      // Whoever came back from site and worked on, as if clocked in, has been there since they signed out on site.
       const start = locationId && (await lastLeft(sql, worker.id))
       if (start && !endBeforeNight(start, now, timeZone)) await beginShift(sql, { orgId, worker, locationId, start })
       const open = await openShiftOf(sql, worker.id)
