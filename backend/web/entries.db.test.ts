@@ -172,7 +172,7 @@ test('a receipt of a job in the United Kingdom has VAT in it', async () => {
   expect(data).toEqual([{ amount: 100, gst_amount: 20 }])
 })
 
-test('a docket goes to its order; what was not ordered is noted', async () => {
+test('a docket goes to its order; what was not ordered or went back is noted', async () => {
   const job = await firm.add('projects', { name: 'Pier' })
   const order = await firm.add('work_orders', { project_id: job.id, po_number: 'PO-1', status: 'accepted' })
   const ordered = { project_id: job.id, work_order_id: order.id, unit_price: 4, received_qty: 4 }
@@ -185,14 +185,17 @@ test('a docket goes to its order; what was not ordered is noted', async () => {
       { description: 'Formply 17 mm', quantity: 24 },
       { description: 'Steel pegs', quantity: 50 },
       { description: 'steel pegs', quantity: '30' },
+      { description: 'Steel pegs', quantity: '-4' },
     ],
   })
   expect(read.unmatched).toEqual({ work_order_id: 'PO-99' })
-  expect(saved.message).toMatch(/PO-1\. Only noted, as the order has no such items: 24 Formply 17 mm\.$/)
+  expect(saved.message).toMatch(
+    /PO-1\. Only noted, as the order has no such items: 24 Formply 17 mm\. What went back is only noted: -4 Steel pegs\.$/,
+  )
   const { data } = await firm.admin.from('work_order_deliveries').select('*').single()
   expect(data).toMatchObject({
     docket_ref: 'D90233',
-    notes: '24 Formply 17 mm',
+    notes: '24 Formply 17 mm\n-4 Steel pegs',
     lines: [{ work_order_line_id: line.id, qty_received: 80 }],
     complete: true,
   })

@@ -149,18 +149,22 @@ async function recordCost(paper: CheckedPaper): Promise<Told> {
 
 /**
  * A docket names its items in the supplier's words: what the order has under no such name is only noted. The line that
- * carries an agreed price is on no docket and comes in with the goods, or the order would never be in full.
+ * carries an agreed price is on no docket and comes in with the goods, or the order would never be in full. What the truck
+ * took back is only noted too: receipts take nothing away.
  */
 function goodsOn({ values }: CheckedPaper, ordered: readonly WorkOrderLineRow[]) {
   const lines: ReceiptLine[] = []
   const others: string[] = []
+  const takenBack: string[] = []
   for (const { quantity, unit, description } of rowsOf(values.lines)) {
     const line = ordered.find((one) => nameKey(one.description) === nameKey(textOf(description)))
-    if (line && Number(quantity) > 0) lines.push({ work_order_line_id: line.id, qty_received: Number(quantity) })
-    else others.push([quantity, unit, description].filter((part) => (part ?? '') !== '').join(' '))
+    const inWords = [quantity, unit, description].filter((part) => (part ?? '') !== '').join(' ')
+    if (Number(quantity) < 0) takenBack.push(inWords)
+    else if (line && Number(quantity) > 0) lines.push({ work_order_line_id: line.id, qty_received: Number(quantity) })
+    else others.push(inWords)
   }
   const adjustments = ordered.filter((line) => line.line_kind === 'adjustment')
-  return { lines: lines.length > 0 ? [...lines, ...everythingLeft(adjustments)] : [], others }
+  return { lines: lines.length > 0 ? [...lines, ...everythingLeft(adjustments)] : [], others, takenBack }
 }
 
 const everythingLeft = (ordered: readonly WorkOrderLineRow[]): ReceiptLine[] =>
@@ -176,7 +180,7 @@ async function receiveDelivery(paper: CheckedPaper): Promise<Told> {
   if (!order) throw new BadRequest('Check the form: Order is needed.')
   const receivedOn = textOf(values.delivered_on) ?? ''
   const ordered = await loadWorkOrderLines(call.context.db, order.id)
-  const { lines, others } = goodsOn(paper, ordered)
+  const { lines, others, takenBack } = goodsOn(paper, ordered)
   const isAllIn = values.complete === true
   const name = order.po_number ?? 'the order'
   if (lines.length === 0 && ordered.length > 0 && !isAllIn) {
@@ -192,7 +196,7 @@ async function receiveDelivery(paper: CheckedPaper): Promise<Told> {
     receivedOn,
     receivedByName: textOf(values.received_by),
     docketRef: textOf(values.docket_number),
-    notes: others.join('\n'),
+    notes: [...others, ...takenBack].join('\n'),
     lines: lines.length > 0 ? lines : everythingLeft(ordered),
     // When the person doesn't say that all is in, the order's lines may.
     complete: isAllIn || null,
@@ -200,7 +204,8 @@ async function receiveDelivery(paper: CheckedPaper): Promise<Told> {
     clientKey: document?.id ?? (isId(saveId) ? saveId : null),
   })
   const noted = others.length > 0 ? ` Only noted, as the order has no such items: ${others.join(', ')}.` : ''
-  return { message: `The delivery is recorded against ${name}.${noted}` }
+  const back = takenBack.length > 0 ? ` What went back is only noted: ${takenBack.join(', ')}.` : ''
+  return { message: `The delivery is recorded against ${name}.${noted}${back}` }
 }
 
 async function reportIncident({ call, form, projectId, values, idOf }: CheckedPaper): Promise<Told> {
