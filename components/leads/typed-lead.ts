@@ -40,7 +40,7 @@ function withPlainFigures<Values extends object>(
   return plain as Values
 }
 
-/** Whether it is a credit, and its amount from 0 up: no other amounts of leads are typed, so their rules know no minus. */
+/** Whether it is a credit, and its amount without the minus, which the rules for typed amounts of leads don't know. */
 const creditOf = (plain: string): [isCredit: boolean, amount: string] => [plain.startsWith('-'), plain.replace('-', '')]
 
 /** The values of a firm's own fields as they go on; null while one of them is no figure. */
