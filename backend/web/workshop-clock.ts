@@ -3,7 +3,6 @@ import { type CrewMember, passHolder } from '@/backend/web/crew-sign-on'
 import { BadRequest, id, maybe } from '@/backend/web/serving/bodies'
 import { demand } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm } from '@/backend/web/serving/route'
-import { dayAt, HOUR_MS } from '@/domain/shared/days'
 import { refuse } from '@/domain/shared/refusals'
 import { flag, list, number, oneOf, record, text } from '@/domain/shared/schema'
 import { type ShiftPart, shiftPieces } from '@/domain/workshop/shift-split'
@@ -27,68 +26,44 @@ interface OpenShift {
   location_name: string | null
 }
 
-/** Also a night shift is over by then. */
-const LONGEST_NIGHT_MS = 12 * HOUR_MS
-
-/**
- * The end of a shift whose holder went home without clocking off, and was next seen on another day. Nobody knows when
- * they left, but they have not worked through the night and on. Null where they may have been at work until then.
- */
-function endBeforeNight(start: Date, seen: Date, timeZone: string): Date | null {
-  const latest = new Date(start.getTime() + LONGEST_NIGHT_MS)
-  return seen > latest && dayAt(seen, timeZone) > dayAt(start, timeZone) ? latest : null
-}
-
-const closeForgotten = (sql: Sql, shiftId: string, end: Date) =>
-  sql.query('update shifts set end_time = $2, auto_closed = true where id = $1', [shiftId, end])
+/** Long enough for a night shift, and over before whoever forgot to clock off is back the next morning. */
+const LONGEST_SHIFT = "interval '14 hours'"
 
 /**
  * Whoever goes to site or home without clocking off leaves a shift open at a workshop. It ended when they signed in on
- * site, or the same hours would count twice, and before the night. Nobody has said so, and on no job: the office looks
- * at it. Gives the workshop that they left for a site.
+ * site, or the same hours would count twice, and did not go on through the night. Nobody has said so, and on no job: the
+ * office looks at it. Gives the workshop that they left for a site.
  */
-async function endForgotten(sql: Sql, crewId: string, now: Date, timeZone: string): Promise<string | undefined> {
-  const { rows } = await sql.query<{ id: string; start_time: Date; location_id: string; on_site_at: Date | null }>(
-    `select shift.id, shift.start_time, at_work.location_id, (
-       select min(later.start_time) from shifts later
-       where later.crew_member_id = $1 and later.project_id is not null and later.start_time > shift.start_time
-         and not exists (select from platform.workshop_shifts where shift_id = later.id)
-     ) as on_site_at
-     from shifts shift join platform.workshop_shifts at_work on at_work.shift_id = shift.id
-     where shift.crew_member_id = $1 and shift.end_time is null for update of shift`,
-    [crewId],
+async function endForgotten(sql: Sql, crewId: string, now: Date): Promise<string | null | undefined> {
+  const { rows } = await sql.query<{ location_id: string | null }>(
+    `update shifts set end_time = least(on_site_at, start_time + ${LONGEST_SHIFT}), auto_closed = true
+     from (
+       select shift.id, at_work.location_id, (
+         select min(later.start_time) from shifts later
+         where later.crew_member_id = $1 and later.project_id is not null and later.start_time > shift.start_time
+           and not exists (select from platform.workshop_shifts where shift_id = later.id)
+       ) as on_site_at
+       from shifts shift join platform.workshop_shifts at_work on at_work.shift_id = shift.id
+       where shift.crew_member_id = $1 and shift.end_time is null
+     ) forgotten
+     where shifts.id = forgotten.id and (on_site_at is not null or start_time + ${LONGEST_SHIFT} < $2)
+     returning case when on_site_at is not null then location_id end as location_id`,
+    [crewId, now],
   )
-  for (const { id, start_time, on_site_at } of rows) {
-    const end = endBeforeNight(start_time, on_site_at ?? now, timeZone) ?? on_site_at
-    if (end) await closeForgotten(sql, id, end)
-  }
-  return rows.find(({ on_site_at }) => on_site_at)?.location_id
+  return rows[0]?.location_id
 }
 
-interface NewShift {
-  orgId: string
-  worker: CrewMember
-  locationId: string
-  start: Date
-}
-
-const beginShift = (sql: Sql, { orgId, worker, locationId, start }: NewShift) =>
+/** Whoever came back from site and worked on, as if still clocked in, has been there since they signed out on site. */
+const goOnAfterSite = (sql: Sql, orgId: string, crewId: string, locationId: string, now: Date) =>
   sql.query(
     `with shift as (
-       insert into shifts (organisation_id, crew_member_id, activity, start_time) values ($1, $2, 'workshop', $3)
+       insert into shifts (organisation_id, crew_member_id, activity, start_time)
+       select $1, $2, 'workshop', max(end_time) from shifts where crew_member_id = $2
+       having every(end_time is not null) and max(end_time) + ${LONGEST_SHIFT} >= $4
        returning id
-     ) insert into platform.workshop_shifts select id, $4 from shift`,
-    [orgId, worker.id, start, locationId],
+     ) insert into platform.workshop_shifts select id, $3 from shift`,
+    [orgId, crewId, locationId, now],
   )
-
-/** When somebody who is clocked in nowhere last left. */
-const lastLeft = async (sql: Sql, crewId: string): Promise<Date | undefined> =>
-  (
-    await sql.query<{ at: Date }>(
-      'select max(end_time) as at from shifts where crew_member_id = $1 having every(end_time is not null)',
-      [crewId],
-    )
-  ).rows[0]?.at
 
 /** Held until it is changed: the office may end it at this moment. */
 const openShiftOf = async (sql: Sql, crewId: string): Promise<OpenShift | undefined> =>
@@ -129,10 +104,9 @@ interface ClockIn {
   here: Location
   closeSite: boolean
   now: Date
-  timeZone: string
 }
 
-async function clockIn(sql: Sql, { orgId, worker, open, here, closeSite, now, timeZone }: ClockIn) {
+async function clockIn(sql: Sql, { orgId, worker, open, here, closeSite, now }: ClockIn) {
   if (open?.location_id === here.id) return { location: here }
   if (open && !(open.project_id && closeSite)) {
     const place = open.project_name ?? open.location_name ?? 'another workshop'
@@ -140,19 +114,24 @@ async function clockIn(sql: Sql, { orgId, worker, open, here, closeSite, now, ti
   }
   if (open) {
     // They may have signed in on several sites: each ends where the next begins.
-    const { rows } = await sql.query<{ id: string; start_time: Date; end_time: Date }>(
-      `update shifts on_site set end_time = coalesce(
-         (select min(start_time) from shifts later
-          where later.crew_member_id = $1 and later.start_time > on_site.start_time), $2)
-       where crew_member_id = $1 and end_time is null returning id, start_time, end_time`,
+    await sql.query(
+      `update shifts set end_time = least(left_at, start_time + ${LONGEST_SHIFT}),
+         auto_closed = left_at > start_time + ${LONGEST_SHIFT}
+       from (
+         select id, coalesce(lead(start_time) over (order by start_time), $2) as left_at
+         from shifts where crew_member_id = $1
+       ) on_site
+       where shifts.id = on_site.id and end_time is null`,
       [worker.id, now],
     )
-    for (const { id, start_time, end_time } of rows) {
-      const end = endBeforeNight(start_time, end_time, timeZone)
-      if (end) await closeForgotten(sql, id, end)
-    }
   }
-  await beginShift(sql, { orgId, worker, locationId: here.id, start: now })
+  await sql.query(
+    `with shift as (
+       insert into shifts (organisation_id, crew_member_id, activity, start_time) values ($1, $2, 'workshop', $3)
+       returning id
+     ) insert into platform.workshop_shifts select id, $4 from shift`,
+    [orgId, worker.id, now, here.id],
+  )
   return { location: here }
 }
 
@@ -241,17 +220,15 @@ export const clock = forFirm('POST /api/workshop/station/clock', async (call) =>
     splits: maybe(list(part)),
     close_site: maybe(flag),
   })
-  const { orgId, timeZone, now: clock } = call.context
+  const { orgId, now: clock } = call.context
   const now = clock()
   return call.backend.asService(async (sql) => {
     // Two devices may clock the same person at once.
     await sql.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [worker.id])
     await sql.query('savepoint asked')
-    const locationId = await endForgotten(sql, worker.id, now, timeZone)
+    const left = await endForgotten(sql, worker.id, now)
     if (asked.intent === 'out') {
-      // Whoever came back from site and worked on, as if clocked in, has been there since they signed out on site.
-      const start = locationId && (await lastLeft(sql, worker.id))
-      if (start && !endBeforeNight(start, now, timeZone)) await beginShift(sql, { orgId, worker, locationId, start })
+      if (left) await goOnAfterSite(sql, orgId, worker.id, left, now)
       const open = await openShiftOf(sql, worker.id)
       const answer = await clockOut(sql, { orgId, worker, open, parts: asked.splits, now })
       // They may still leave it. The next request, with the jobs, finds all as this one did.
@@ -262,7 +239,7 @@ export const clock = forFirm('POST /api/workshop/station/clock', async (call) =>
     const here = await placeOf(sql, orgId, asked.location_id)
     if ('ok' in here) return here
     if (asked.intent === 'in') {
-      return clockIn(sql, { orgId, worker, open, here, closeSite: asked.close_site ?? false, now, timeZone })
+      return clockIn(sql, { orgId, worker, open, here, closeSite: asked.close_site ?? false, now })
     }
     return {
       location: here,
