@@ -33,15 +33,17 @@ export async function failingClient(firm: TestFirm, request: string, filter = ''
   )
 }
 
-/** A client like `firm.admin` while somebody else does something: just before its first request of one kind. */
-export async function overtakenClient(firm: TestFirm, request: string, meanwhile: () => PromiseLike<unknown>) {
+/**
+ * A client like `firm.admin` while somebody else does something: just before its first request of one kind. Of several
+ * kinds, with commas in between, each is waited for in turn.
+ */
+export async function overtakenClient(firm: TestFirm, requests: string, meanwhile: () => PromiseLike<unknown>) {
   const key = await serviceKey(firm.backend)
-  const [waiting, table] = request.split(' ')
-  let isDone = false
+  const awaited = requests.split(', ')
   return clientWith(firm, key, key, async (method, { pathname }, ask) => {
-    if (!isDone && method === waiting && pathname === `/rest/v1/${table}`) {
-      isDone = true
-      await meanwhile()
+    if (`${method} ${pathname.replace('/rest/v1/', '')}` === awaited[0]) {
+      awaited.shift()
+      if (awaited.length === 0) await meanwhile()
     }
     return ask()
   })

@@ -78,8 +78,9 @@ export async function syncWorkOrderCompletionCost(
   let { outcome, again } = await syncOnce(context, order, options)
   for (let steps = 1; again && steps < MOST_STEPS; steps++) {
     const now = await readOrder(context, order.id)
-    if (!now) return (await removeOrphan(context, order, outcome)) ?? outcome
-    const next = await syncOnce(context, now, options)
+    const next = now && (await syncOnce(context, now, options))
+    const removed = next?.outcome.cost_entry_id ? null : await removeOrphan(context, order, outcome)
+    if (removed || !next) return removed ?? outcome
     again = next.again
     // What was done is told, not that there is nothing more to do.
     if (outcome.action === 'skipped' || next.again || next.outcome.action === 'locked') outcome = next.outcome
@@ -105,9 +106,9 @@ async function readOrder({ db, orgId }: WorkOrderContext, id: string): Promise<W
 async function removeOrphan(
   context: WorkOrderContext,
   order: WorkOrder,
-  { cost_entry_id, already_posted }: CompletionCost,
+  { action, cost_entry_id, already_posted }: CompletionCost,
 ): Promise<CompletionCost | null> {
-  if (!cost_entry_id) return null
+  if (!cost_entry_id || action === 'removed') return null
   const { data: orphan, error } = await context.db
     .from('cost_entries')
     .select('*')

@@ -265,13 +265,19 @@ describe('the cost of completed work', () => {
 
   test('goes with an order that is reopened and deleted just while it is posted', async () => {
     const byHand = { invoice_number: 'PO-7-002', description: 'PO-7-002 — Board', work_order_id: null }
-    for (const earlier of [null, byHand]) {
+    for (const [moment, earlier, more] of [
+      ['GET work_orders', null, {}],
+      ['GET work_orders', byHand, {}],
+      // It is still there when it is read again, and gone when its costs are.
+      ['GET work_orders, GET cost_entries', null, { recomputeActual: async () => undefined }],
+    ] as const) {
       const order = await raise('issued')
       if (earlier) await bill(order, 10_000, earlier)
       const gone = () => firm.admin.from('work_orders').delete().eq('id', order.id)
-      const db = await overtakenClient(firm, 'GET work_orders', gone)
+      const db = await overtakenClient(firm, moment, gone)
       const asCompleted = { ...order, status: 'completed' }
-      expect(await syncWorkOrderCompletionCost({ ...manager, db }, asCompleted)).toMatchObject({ action: 'removed' })
+      const { action } = await syncWorkOrderCompletionCost({ ...manager, db, ...more }, asCompleted)
+      expect(action).toBe('removed')
       const { data: left } = await firm.admin.from('cost_entries').select('*')
       expect([left, (await budgetOf(power)).actual]).toEqual([[], 0])
     }
