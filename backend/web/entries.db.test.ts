@@ -221,6 +221,11 @@ test('a docket is booked once, and never against nothing', async () => {
     message: 'Check the form: Name the items as PO-1 does (Steel pegs), or receive them under Purchase orders.',
   })
   expect(await received()).toEqual({ received_qty: 4 })
+  const unlisted = await firm.add('work_orders', { project_id: job.id, po_number: 'PO-2', status: 'accepted' })
+  for (const { id, po_number } of [order, unlisted]) {
+    const pallets = save({ work_order_id: id, lines: [{ description: 'Pallets', quantity: '-4' }] })
+    await expect(pallets).rejects.toThrow(`Only what arrived is booked against ${po_number}, and nothing did.`)
+  }
 
   const saveId = newSaveId()
   await save({ complete: true }, saveId)

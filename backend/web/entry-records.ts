@@ -183,6 +183,10 @@ async function receiveDelivery(paper: CheckedPaper): Promise<Told> {
   const { lines, others, takenBack } = goodsOn(paper, ordered)
   const isAllIn = values.complete === true
   const name = order.po_number ?? 'the order'
+  // An order without lines would be in full by it.
+  if (takenBack.length > 0 && lines.length + others.length === 0 && !isAllIn) {
+    throw new BadRequest(`Check the form: Only what arrived is booked against ${name}, and nothing did.`)
+  }
   if (lines.length === 0 && ordered.length > 0 && !isAllIn) {
     const names = cutWithEllipsis(ordered.map(({ description }) => description).join(', '), LONGEST_LIST)
     throw new BadRequest(
