@@ -25,9 +25,12 @@ export function newId(): string {
 export const idOfPlace = (ownerId: string, place: number): string =>
   place.toString(16).padStart(8, '0') + ownerId.slice(8)
 
-/** The same for the only row that a text may have with its owner, such as a person's address with their company. */
+/**
+ * The same for the only row that a text may have with its owner, such as a person's address with their company. Owners
+ * that have such an id themselves differ only in how it begins.
+ */
 export const idOfText = (ownerId: string, text: string): string =>
-  idOfPlace(ownerId, Number.parseInt(hashOfText(text).slice(0, 8), 16))
+  idOfPlace(ownerId, Number.parseInt(hashOfText(`${ownerId} ${text}`).slice(0, 8), 16))
 
 /** Two 32-bit hashes over the text's 16-bit units, as 16 hexadecimal digits. */
 export function hashOfText(text: string): string {

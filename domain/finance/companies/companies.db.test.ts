@@ -137,6 +137,8 @@ describe('finding or creating', () => {
     ['with a name only', { name: 'Jo' }, { name: 'JO' }],
   ])('a person whom several add at the same moment is there once: %s', async (_, one, other) => {
     const { company } = await resolve({ contact: { name: 'Al', email: 'al@ace.test' } })
+    // The ids of companies that orders have added differ only in how they begin.
+    const elsewhere = await resolve({ id: `00000000${company.id.slice(8)}`, name: 'Bolt', contact: one })
     const added = await Promise.all([one, other, one, other].map((contact) => resolve({ contact })))
     expect(added.filter(({ contact_created }) => contact_created)).toHaveLength(1)
     const people = () => firm.admin.from('contacts').select('id, name').eq('company_id', company.id).neq('name', 'Al')
@@ -144,10 +146,9 @@ describe('finding or creating', () => {
     expect(added.map(({ contact }) => contact?.id)).toEqual(added.map(() => jo?.id))
 
     // Jo works elsewhere now, and another Jo comes.
-    const elsewhere = await firm.add('companies', { name: 'Bolt' })
     await firm.admin
       .from('contacts')
-      .update({ company_id: elsewhere.id })
+      .update({ company_id: elsewhere.company.id })
       .eq('id', jo?.id ?? '')
     expect(await resolve({ contact: one })).toMatchObject({ contact_created: true })
     expect((await people()).data).toHaveLength(1)
