@@ -287,6 +287,7 @@ describe('the file', () => {
 
 it('the year is the last one that is over', () => {
   expect([defaultTparYear('2024-08-01'), defaultTparYear('2024-06-30')]).toEqual([2024, 2023])
+  expect(defaultTparYear('2024-06-30T22:00:00Z', 'Australia/Brisbane')).toBe(2024)
   expect(tparPeriod(2024)).toEqual({ from: '2023-07-01', to: '2024-06-30' })
 })
 
