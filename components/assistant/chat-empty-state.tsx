@@ -77,5 +77,5 @@ const styles = StyleSheet.create({
     borderRadius: radius.xl,
   },
   dot: { width: 8, height: 8, borderRadius: 4 },
-  nudgeText: { ...type.body, flex: 1 },
+  nudgeText: { ...type.body, flex: 1, minWidth: 0 },
 })

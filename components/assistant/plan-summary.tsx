@@ -49,7 +49,7 @@ const styles = StyleSheet.create({
   reading: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   card: { ...glassSurface, borderRadius: radius.lg },
   heading: { flexDirection: 'row', alignItems: 'center', gap: 10, minHeight: 44, paddingHorizontal: 12 },
-  title: { ...type.bodySmall, flex: 1, fontFamily: fonts.sansSemi, color: colors.textPrimary },
+  title: { ...type.bodySmall, flex: 1, minWidth: 0, fontFamily: fonts.sansSemi, color: colors.textPrimary },
   preview: { fontFamily: fonts.sans, color: colors.textDim },
   text: { paddingHorizontal: 12, paddingBottom: 12 },
 })

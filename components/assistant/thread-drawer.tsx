@@ -193,9 +193,9 @@ const styles = StyleSheet.create({
   },
   line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   dot: { width: 7, height: 7, borderRadius: 4, backgroundColor: colors.accent },
-  rowTitle: { ...type.body, flex: 1 },
+  rowTitle: { ...type.body, flex: 1, minWidth: 0 },
   time: { fontFamily: fonts.mono, fontSize: 11, lineHeight: 16, color: colors.textFaint },
-  preview: { ...type.caption, flex: 1 },
+  preview: { ...type.caption, flex: 1, minWidth: 0 },
   badge: {
     alignItems: 'center',
     minWidth: 18,

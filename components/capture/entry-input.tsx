@@ -42,5 +42,5 @@ export function EntryInput(props: EntryInputProps) {
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 10 },
-  rowLabel: { flex: 1 },
+  rowLabel: { flex: 1, minWidth: 0 },
 })

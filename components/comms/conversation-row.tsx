@@ -81,10 +81,10 @@ const styles = StyleSheet.create({
   initials: { fontFamily: fonts.sansBold, fontSize: 14, color: colors.textMuted },
   texts: { flex: 1, gap: 2 },
   line: { flexDirection: 'row', alignItems: 'baseline', gap: 8 },
-  title: { ...type.body, flex: 1, lineHeight: 20, fontFamily: fonts.sansSemi, color: colors.textPrimary },
+  title: { ...type.body, flex: 1, minWidth: 0, lineHeight: 20, fontFamily: fonts.sansSemi, color: colors.textPrimary },
   time: { fontFamily: fonts.mono, fontSize: 10, color: colors.textFaint },
   previewLine: { flexDirection: 'row', gap: 6 },
   kind: { height: type.bodySmall.lineHeight, justifyContent: 'center' },
-  preview: { ...type.bodySmall, flex: 1, color: colors.textDim },
+  preview: { ...type.bodySmall, flex: 1, minWidth: 0, color: colors.textDim },
   tags: { flexDirection: 'row', flexWrap: 'wrap', gap: 6, marginTop: 5 },
 })

@@ -152,7 +152,7 @@ const styles = StyleSheet.create({
     borderRadius: radius.xl,
   },
   heading: { flexDirection: 'row', alignItems: 'center', gap: 7 },
-  headingText: { ...type.eyebrow, flex: 1, color: tones.blue.fg },
+  headingText: { ...type.eyebrow, flex: 1, minWidth: 0, color: tones.blue.fg },
   subject: { ...type.body, fontFamily: fonts.sansSemi, color: colors.textPrimary },
   buttons: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
 })

@@ -36,7 +36,7 @@ export function MessageView({ message, projectName, suggestion, onFile }: Messag
       )}
       <View style={[styles.foot, isOurs && { justifyContent: 'flex-end' }]}>
         <Text style={styles.small}>{footOf(message, isOurs)}</Text>
-        {projectName !== undefined && <Text style={styles.small}>{`· ${projectName}`}</Text>}
+        {projectName !== undefined && <Text style={[styles.small, styles.job]}>{`· ${projectName}`}</Text>}
         {suggestion !== undefined && <FilePill project={suggestion} onFile={onFile} />}
       </View>
     </View>
@@ -138,7 +138,14 @@ const styles = StyleSheet.create({
   },
   ourEmail: { backgroundColor: 'rgba(52,185,122,0.10)', borderColor: 'rgba(52,185,122,0.30)' },
   subjectLine: { flexDirection: 'row', alignItems: 'center', gap: 7 },
-  subject: { ...type.body, flex: 1, lineHeight: 19, fontFamily: fonts.sansSemi, color: colors.textPrimary },
+  subject: {
+    ...type.body,
+    flex: 1,
+    minWidth: 0,
+    lineHeight: 19,
+    fontFamily: fonts.sansSemi,
+    color: colors.textPrimary,
+  },
   attachments: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
   attachment: {
     flexDirection: 'row',
@@ -150,9 +157,10 @@ const styles = StyleSheet.create({
     borderRadius: radius.pill,
     backgroundColor: 'rgba(255,255,255,0.07)',
   },
-  filename: { flexShrink: 1, color: colors.textDim },
+  filename: { flexShrink: 1, minWidth: 0, color: colors.textDim },
   foot: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 6, rowGap: 4, maxWidth: '92%' },
   small: { fontFamily: fonts.mono, fontSize: 10, lineHeight: 15, color: colors.textFaint },
+  job: { flexShrink: 1, minWidth: 0 },
   pill: {
     flexDirection: 'row',
     alignItems: 'center',
@@ -163,5 +171,5 @@ const styles = StyleSheet.create({
     borderRadius: radius.pill,
     backgroundColor: tones.amber.bg,
   },
-  pillText: { flexShrink: 1, color: tones.amber.fg },
+  pillText: { flexShrink: 1, minWidth: 0, color: tones.amber.fg },
 })

@@ -32,5 +32,12 @@ const styles = StyleSheet.create({
   row: { gap: 4, paddingHorizontal: 14, paddingVertical: 10 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 8, minHeight: 36 },
   nameLine: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 6 },
-  name: { ...type.body, flexShrink: 1, lineHeight: 20, fontFamily: fonts.sansSemi, color: colors.textPrimary },
+  name: {
+    ...type.body,
+    flexShrink: 1,
+    minWidth: 0,
+    lineHeight: 20,
+    fontFamily: fonts.sansSemi,
+    color: colors.textPrimary,
+  },
 })

@@ -59,7 +59,7 @@ const styles = StyleSheet.create({
   unreadRow: { backgroundColor: 'rgba(52,185,122,0.04)' },
   texts: { flex: 1, gap: 3 },
   titleLine: { flexDirection: 'row', alignItems: 'baseline', gap: 8 },
-  title: { ...type.body, flex: 1, lineHeight: 19, color: colors.textMuted },
+  title: { ...type.body, flex: 1, minWidth: 0, lineHeight: 19, color: colors.textMuted },
   unreadTitle: { fontFamily: fonts.sansSemi, color: colors.textPrimary },
   small: { fontFamily: fonts.mono, fontSize: 10, lineHeight: 15, color: colors.textFaint },
   dot: { width: 7, height: 7, marginTop: 6, borderRadius: 4, backgroundColor: colors.accent },

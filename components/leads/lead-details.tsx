@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native'
 import { call, sendMail, sendText } from '@/components/contacts/reach'
 import { Badge, Button, Card, Eyebrow, KeyValue, Num, SectionLabel } from '@/components/ui'
+import { breaking } from '@/components/ui/rows'
 import { colors, spacing, type } from '@/components/ui/theme'
 import { type LeadFields, pipelineEditView, sourceLabel } from '@/domain/crm/leads/lead-payloads'
 import type { LeadPlace, LeadView } from '@/domain/crm/leads/lead-view'
@@ -28,7 +29,7 @@ export function Standing({ lead, place, namesPipeline }: StandingProps) {
     <View style={styles.standing}>
       <View style={styles.line}>
         <Badge label={place.stageName} tone={place.tone} />
-        {namesPipeline && place.pipeline && <Text style={type.caption}>{place.pipeline.name}</Text>}
+        {namesPipeline && place.pipeline && <Text style={[type.caption, styles.shrinks]}>{place.pipeline.name}</Text>}
         <Text style={[type.caption, styles.updated]}>updated {ago(lead.updated_at ?? lead.created_at)}</Text>
       </View>
       <View style={styles.figures}>
@@ -108,7 +109,7 @@ export function Reach({ lead, mayLog }: { lead: LeadView; mayLog: boolean }) {
 }
 
 const Words = ({ children, color }: { children: string; color?: string }) => (
-  <Text style={[type.bodySmall, styles.words, color !== undefined && { color }]}>{children}</Text>
+  <Text style={[type.bodySmall, styles.words, breaking(children), color !== undefined && { color }]}>{children}</Text>
 )
 
 export function Details({ lead, pipeline }: { lead: LeadView; pipeline: Pipeline | null }) {
@@ -188,6 +189,7 @@ function OwnField({ field, values, isMissing }: OwnFieldProps) {
 const styles = StyleSheet.create({
   standing: { gap: spacing.md },
   line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
+  shrinks: { flexShrink: 1, minWidth: 0 },
   updated: { marginLeft: 'auto' },
   figures: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-end', gap: spacing.md },
   value: { flexGrow: 1, flexShrink: 1, maxWidth: '100%' },

@@ -54,7 +54,7 @@ const styles = StyleSheet.create({
     borderColor: colors.borderStrong,
     borderRadius: radius.lg,
   },
-  text: { flex: 1, paddingVertical: 12, paddingRight: 10, color: colors.textPrimary },
+  text: { flex: 1, minWidth: 0, paddingVertical: 12, paddingRight: 10, color: colors.textPrimary },
   action: { minWidth: 44, minHeight: 44, alignItems: 'center', justifyContent: 'center', paddingHorizontal: 12 },
   actionLabel: { ...type.body, fontFamily: fonts.sansBold, color: colors.accent },
 })

@@ -95,7 +95,7 @@ const suggestions = ({ id, name, trade, roles, people }: ContactCompany, onPick:
 ]
 
 const styles = StyleSheet.create({
-  fill: { flex: 1 },
+  fill: { flex: 1, minWidth: 0 },
   picked: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: 46 },
   search: { gap: 8 },
   person: { paddingLeft: spacing.md },

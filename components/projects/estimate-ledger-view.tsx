@@ -287,7 +287,7 @@ export function Notes({ job }: { job: JobNotes }) {
 }
 
 const styles = StyleSheet.create({
-  fill: { flex: 1 },
+  fill: { flex: 1, minWidth: 0 },
   shrinks: { flexShrink: 1 },
   strong: { fontFamily: fonts.sansSemi, color: colors.textBody },
 

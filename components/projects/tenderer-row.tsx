@@ -104,7 +104,7 @@ const styles = StyleSheet.create({
   texts: { flex: 1, gap: 4 },
   name: { flexDirection: 'row', alignItems: 'baseline', gap: 6 },
   tags: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8, rowGap: 4 },
-  shrinks: { flexShrink: 1 },
+  shrinks: { flexShrink: 1, minWidth: 0 },
   price: { alignItems: 'flex-end', gap: 2 },
   small: { fontSize: 11, lineHeight: 15 },
   details: { gap: 12, paddingHorizontal: 14, paddingBottom: 14 },

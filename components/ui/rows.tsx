@@ -157,16 +157,22 @@ export interface KeyValueProps {
   strong?: boolean
 }
 
+/**
+ * In a browser no text is narrower than its longest word. One that leaves no room for what stands beside it, such as an
+ * address of an e-mail, breaks instead.
+ */
+export const breaking = (text: string) => /\S{15}/.test(text) && { minWidth: 0 }
+
 /** A day or an amount stays on one line: the label beside it gives way. */
 const SHORT_VALUE = 12
 
 export const KeyValue = ({ label, value, accent = false, strong = false }: KeyValueProps) => (
   <View style={styles.keyValue}>
-    <Text style={[textStyles.bodySmall, styles.key, strong && styles.strongKey]}>{label}</Text>
+    <Text style={[textStyles.bodySmall, styles.key, breaking(label), strong && styles.strongKey]}>{label}</Text>
     {typeof value === 'string' || typeof value === 'number' ? (
       <Num
         color={accent ? colors.accent : strong ? colors.textPrimary : undefined}
-        style={[styles.value, String(value).length <= SHORT_VALUE && styles.whole]}
+        style={[styles.value, breaking(String(value)), String(value).length <= SHORT_VALUE && styles.whole]}
       >
         {value}
       </Num>

@@ -47,10 +47,10 @@ export function SheetButton({ wide = false, ...button }: Omit<ButtonProps, 'styl
 
 const SLIDE_MS = 220
 /**
- * The share of the screen's height that a fault may take. With large text a long one scrolls, and leaves room for the
- * form.
+ * The share of the screen's height that the title may take, and a fault. With large text a long one scrolls, and leaves
+ * room for the form.
  */
-const MOST_FAULT = 0.25
+const MOST_WORDS = 0.25
 
 function OpenSheet({ title, subtitle, onClose, children, fault, footer }: Omit<SheetProps, 'visible'>) {
   const frame = useRef<View>(null)
@@ -62,7 +62,7 @@ function OpenSheet({ title, subtitle, onClose, children, fault, footer }: Omit<S
   // The keyboard covers the phone's own bar.
   const bottom = useKeyboardShown() ? 0 : insets.bottom
   const notice = fault ? (
-    <ScrollView key={fault} style={[styles.fault, { maxHeight: height * MOST_FAULT }]}>
+    <ScrollView key={fault} style={[styles.fault, { maxHeight: height * MOST_WORDS }]}>
       <Notice tone="red">{fault}</Notice>
     </ScrollView>
   ) : null
@@ -79,9 +79,11 @@ function OpenSheet({ title, subtitle, onClose, children, fault, footer }: Omit<S
         >
           <View style={styles.handle} />
           <View style={styles.head}>
-            <Text role="heading" style={[type.headline, styles.title]}>
-              {title}
-            </Text>
+            <ScrollView key={title} style={{ maxHeight: height * MOST_WORDS }}>
+              <Text role="heading" style={type.headline}>
+                {title}
+              </Text>
+            </ScrollView>
             <IconButton icon="close" label="Close" onPress={onClose} />
           </View>
           {!footer && notice && <View style={styles.faultOnTop}>{notice}</View>}
@@ -176,7 +178,6 @@ const styles = StyleSheet.create({
     paddingTop: 6,
     paddingBottom: 2,
   },
-  title: { flex: 1 },
   body: { flexGrow: 0, flexShrink: 1 },
   content: { gap: 14, paddingHorizontal: spacing.md, paddingBottom: spacing.md },
   fault: { flexGrow: 0, flexBasis: '100%' },

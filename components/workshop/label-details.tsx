@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native'
 import { Button, Card, Group, KeyValue, Notice, SectionLabel } from '@/components/ui'
+import { breaking } from '@/components/ui/rows'
 import { colors, type } from '@/components/ui/theme'
 import { ago } from '@/domain/shared/format'
 import type { LabelCabinet, LabelCare, TaggedItem } from '@/domain/workshop/label-tag'
@@ -26,7 +27,11 @@ export const Facts = ({ rows }: { rows: readonly Detail[] }) =>
         <View key={id} style={styles.fact}>
           <KeyValue
             label={onOneLine(label)}
-            value={<Text style={[type.bodySmall, styles.value, accent && { color: colors.accent }]}>{value}</Text>}
+            value={
+              <Text style={[type.bodySmall, styles.value, breaking(value), accent && { color: colors.accent }]}>
+                {value}
+              </Text>
+            }
           />
         </View>
       ))}

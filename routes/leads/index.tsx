@@ -217,7 +217,7 @@ interface OpenTotalProps {
 
 const OpenTotal = ({ pipeline: { shown, hasSeveral }, figures }: OpenTotalProps) => (
   <View style={styles.total}>
-    <Eyebrow>{hasSeveral && shown ? `open in ${shown.name}` : 'open pipeline'}</Eyebrow>
+    <Eyebrow style={styles.of}>{hasSeveral && shown ? `open in ${shown.name}` : 'open pipeline'}</Eyebrow>
     <Num size="lg">{money(figures?.openValue)}</Num>
   </View>
 )
@@ -243,8 +243,9 @@ const styles = StyleSheet.create({
     justifyContent: 'space-between',
     columnGap: 12,
   },
+  of: { flexShrink: 1, minWidth: 0 },
   only: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 12 },
-  onlyText: { ...type.body, flexShrink: 1, color: colors.textBody },
+  onlyText: { ...type.body, flexShrink: 1, minWidth: 0, color: colors.textBody },
   // Its words end where the rows do.
   showAll: { marginRight: -12 },
   stages: { gap: 8 },

@@ -152,7 +152,7 @@ const styles = StyleSheet.create({
   content: { gap: 8, padding: 14 },
   foot: { paddingHorizontal: 14, paddingBottom: 14 },
   eyebrow: { flexDirection: 'row', alignItems: 'center', gap: 8 },
-  eyebrowText: { flex: 1, color: colors.textDim },
+  eyebrowText: { flex: 1, minWidth: 0, color: colors.textDim },
   avatar: {
     width: 40,
     height: 40,

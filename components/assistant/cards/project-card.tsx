@@ -59,6 +59,6 @@ const styles = StyleSheet.create({
   line: { flexDirection: 'row', alignItems: 'center', gap: 6 },
   // With large text the badge goes below the name.
   head: { flexWrap: 'wrap' },
-  texts: { flex: 1 },
+  texts: { flex: 1, minWidth: 0 },
   open: { ...type.caption, fontFamily: fonts.sansSemi, color: colors.accent },
 })

@@ -240,7 +240,7 @@ function LinkRow({ to, title, subtitle, icon, onPress }: PlaceLink & { onPress: 
 }
 
 const styles = StyleSheet.create({
-  shrinks: { flexShrink: 1 },
+  shrinks: { flexShrink: 1, minWidth: 0 },
   standing: { gap: 10 },
   status: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 },
   address: { flexDirection: 'row', alignItems: 'center', gap: 6 },

@@ -323,7 +323,7 @@ function NotHereYet({ view }: { view: SiteView }) {
 }
 
 const styles = StyleSheet.create({
-  fill: { flex: 1 },
+  fill: { flex: 1, minWidth: 0 },
   top: { gap: spacing.md },
   request: { gap: 10, paddingHorizontal: 14, paddingVertical: 12 },
   answers: { flexDirection: 'row', gap: 10 },

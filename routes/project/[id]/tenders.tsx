@@ -169,7 +169,7 @@ function ChaseToday({ projectId, board, chasing, onChase }: ChaseTodayProps) {
 }
 
 const styles = StyleSheet.create({
-  fill: { flex: 1 },
+  fill: { flex: 1, minWidth: 0 },
   head: { gap: spacing.md, paddingBottom: spacing.md },
   item: { paddingBottom: spacing.md },
   chase: { gap: 10 },
