@@ -11,7 +11,7 @@ import { brokeOff, passOver, receivedBody } from '@/backend/received-body'
 import type { Backend } from '@/backend/services'
 import { anonKey } from '@/backend/token'
 import { isWebPath } from '@/backend/web'
-import { appFiles } from '@/backend/web/app-files'
+import { appFiles, LOCAL_APP } from '@/backend/web/app-files'
 
 /**
  * Serves the local backend and the exported phone app from one address. It listens on this machine only: the page that
@@ -116,7 +116,7 @@ async function listen(server: Server, first: number): Promise<number> {
 }
 
 export async function serve(options: ServeOptions = {}): Promise<Serving> {
-  const { port = FIRST_PORT, data = '.data', demo, app = 'dist', built } = options
+  const { port = FIRST_PORT, data = '.data', demo, app = LOCAL_APP, built } = options
   built?.catch(() => {}) // it may fail before it is awaited below
   const backend = await openBackend({
     folder: resolve(data),
@@ -141,7 +141,7 @@ export async function serve(options: ServeOptions = {}): Promise<Serving> {
       if (request.method !== 'GET' && request.method !== 'HEAD') return new Response(null, { status: 405 })
       return (
         (await files(request)) ??
-        new Response('There is nothing here. Build the app with "npm run build:web".', { status: 404 })
+        new Response('There is nothing here. Build the app with "npm start".', { status: 404 })
       )
     }
 

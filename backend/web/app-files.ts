@@ -10,6 +10,9 @@ import { brotliCompress, constants, gzip } from 'node:zlib'
  * the result is kept beside the file, so that the next start has it at hand.
  */
 
+/** The folder of the app that `npm start` and the tests build: dist/ may be the one that people use. */
+export const LOCAL_APP = 'dist-local'
+
 const TYPES = new Map([
   ['.html', 'text/html; charset=utf-8'],
   ['.js', 'text/javascript; charset=utf-8'],
