@@ -1,12 +1,68 @@
-const AGAIN_MS = 10_000
-
 /**
  * In a browser the code of most screens comes after the first one is drawn: before a tap needs it, but not in the way of
- * what is needed now. The page names its address; a development server has none.
+ * what is needed now. After an update the server may no longer have it, or give a page in its place.
  */
+type Page = typeof globalThis & {
+  /** Fetches a script of the app and runs it, once. */
+  __loadBundleAsync?: (address: string) => Promise<void>
+  /** Loads the page anew if that helps, and tells whether it does (public/index.html). */
+  startAnew?: (missing?: string) => Promise<boolean>
+}
+
+const page = globalThis as Page
+const fetchScript = page.__loadBundleAsync
+
+/** Goes on only where the server has no other build. What was typed into forms is kept, and there again in that one. */
+export async function leaveOldBuild(): Promise<void> {
+  if (await page.startAnew?.()) await new Promise(() => undefined)
+}
+
+class MissingCode extends Error {
+  constructor(readonly address: string) {
+    super(`${address} could not be fetched.`)
+  }
+}
+
+/** A page that came in place of a script is run as one, and fails at its first letter. */
+const pagesInPlace = new Set<string>()
+
+async function fetchCode(address: string): Promise<void> {
+  const onError = ({ filename }: ErrorEvent) => filename.endsWith(address) && pagesInPlace.add(address)
+  window.addEventListener('error', onError)
+  try {
+    await fetchScript?.(address)
+    if (!pagesInPlace.has(address)) return
+  } catch {
+    // The reason says no more than that it didn't come.
+  } finally {
+    window.removeEventListener('error', onError)
+  }
+  await leaveOldBuild()
+  throw new MissingCode(address)
+}
+
+const underWay = new Map<string, Promise<void>>()
+
+if (fetchScript) {
+  page.__loadBundleAsync = (address) => {
+    const coming = underWay.get(address) ?? fetchCode(address).finally(() => underWay.delete(address))
+    underWay.set(address, coming)
+    return coming
+  }
+}
+
+const AGAIN_MS = 10_000
+
+/** The page names the address of the other screens; a development server has none. */
 export function fetchOtherScreens(): void {
-  const { __loadBundleAsync: load } = globalThis as { __loadBundleAsync?: (address: string) => Promise<void> }
   const address = document.querySelector<HTMLMetaElement>('meta[name=other-screens]')?.content
   // A screen that is opened without it fetches it again, but may then have no connection.
-  if (address) load?.(address).catch(() => setTimeout(fetchOtherScreens, AGAIN_MS))
+  if (address) page.__loadBundleAsync?.(address).catch(() => setTimeout(fetchOtherScreens, AGAIN_MS))
+}
+
+export const isCodeMissing = (error: unknown): boolean => error instanceof MissingCode
+
+/** A screen's code is asked for only once a page: this loads the page anew, but only once the code is there. */
+export async function fetchCodeAgain(error: unknown): Promise<void> {
+  if (error instanceof MissingCode) await page.startAnew?.(error.address)
 }

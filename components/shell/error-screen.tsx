@@ -1,8 +1,8 @@
 import { router } from 'expo-router'
 import { Component, type ReactNode, useState } from 'react'
 import { ScrollView, StyleSheet, Text, View } from 'react-native'
+import { fetchCodeAgain, isCodeMissing } from '@/client/platform/other-screens'
 import { NO_CONNECTION } from '@/client/requests/api-error'
-import { timedFetch } from '@/client/requests/timed-fetch'
 import { Button, Screen } from '@/components/ui'
 import { colors, fonts, radius, spacing, type } from '@/components/ui/theme'
 
@@ -15,15 +15,6 @@ export interface ErrorScreenProps {
 /** The screen that was left must be gone before what stands here is drawn again. */
 const AFTER_LEAVING_MS = 50
 
-/** In a browser the code of a screen is fetched when it is first opened, and asked for only once a page. */
-const isCodeMissing = (error: unknown): boolean => error instanceof Error && error.name === 'AsyncRequireError'
-
-/** Loads the page anew, but never into the browser's own page for a lost connection. */
-async function startAfresh(): Promise<void> {
-  const answer = await timedFetch(location.href, { cache: 'no-store' }).catch(() => null)
-  if (answer) location.reload()
-}
-
 /** The page that stands in place of a screen that failed while it was drawn. */
 export function ErrorScreen({ error, retry }: ErrorScreenProps) {
   const reason = (error instanceof Error && error.message) || String(error)
@@ -32,7 +23,7 @@ export function ErrorScreen({ error, retry }: ErrorScreenProps) {
   const tryAgain = async () => {
     if (!isCodeMissing(error)) return retry()
     setTrying(true)
-    await startAfresh()
+    await fetchCodeAgain(error)
     setTrying(false)
   }
   const goBack = () => {
