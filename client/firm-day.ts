@@ -1,28 +1,17 @@
 import { useEffect, useState } from 'react'
-import { ownFirm } from '@/client/own-firm'
 import { supabase } from '@/client/requests/supabase'
 import { taskLocalNow } from '@/domain/tasks/dates'
 
-/** Null where it can't be read. */
-async function readClock(): Promise<{ timezone: string | null } | null> {
-  const firm = await ownFirm()
-  if (!firm) return null
-  const { data } = await supabase.from('organisations').select('timezone').eq('id', firm).maybeSingle()
-  return data
-}
-
-/** Gives the calendar day where the firm is, which may not be the phone's. Null until its clock is known. */
+/** Gives the calendar day where the firm is, which may not be the phone's. Null while its clock isn't known. */
 export function useFirmDay(): () => string | null {
-  const [clock, setClock] = useState<{ timezone: string | null } | null>(null)
+  const [firm, setFirm] = useState<{ timezone: string | null } | null>(null)
   useEffect(() => {
-    let isShown = true
-    readClock().then(
-      (read) => isShown && setClock(read),
+    // A person sees no other firm than their own.
+    const asked = supabase.from('organisations').select('timezone').maybeSingle()
+    asked.then(
+      ({ data }) => setFirm(data),
       () => undefined,
     )
-    return () => {
-      isShown = false
-    }
   }, [])
-  return () => clock && taskLocalNow(new Date(), clock.timezone).today
+  return () => firm && taskLocalNow(new Date(), firm.timezone).today
 }
