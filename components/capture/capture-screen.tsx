@@ -11,7 +11,7 @@ import { Logged } from '@/components/capture/logged'
 import { PhotoStrip } from '@/components/capture/photo-strip'
 import { type Capture, type CaptureParams, useCapture } from '@/components/capture/use-capture'
 import { SEVERITIES } from '@/components/projects/defects-model'
-import { Button, Field, FilterPills, Header, Loading, Notice, SectionLabel } from '@/components/ui'
+import { Button, Field, FilterPills, Header, Loading, Notice, Screen, SectionLabel } from '@/components/ui'
 import { GroupRow } from '@/components/ui/group-row'
 import { useBelow } from '@/components/ui/kept-place'
 import { useMoves } from '@/components/ui/settled'
@@ -34,6 +34,7 @@ export function CaptureScreen() {
         projectId={job.id}
         projectName={job.name}
         photo={confirming.photo}
+        leftOpen={confirming.leftOpen}
         canFile={capture.canFile}
         filedId={confirming.filedId}
         onFiled={capture.keepFiled}
@@ -41,6 +42,14 @@ export function CaptureScreen() {
         onBack={capture.backToForm}
         onAnother={capture.startAfresh}
       />
+    )
+  }
+  if (capture.isComingBack) {
+    return (
+      <Screen>
+        <Header back title="Capture" />
+        <Loading />
+      </Screen>
     )
   }
   return <CaptureForm capture={capture} openedFor={params.projectId ? (job?.name ?? null) : null} />

@@ -25,13 +25,15 @@ export interface CaptureJob {
 interface OpenedFor {
   projectId?: string
   name?: string
+  /** The job that was picked before the page was loaded anew. */
+  pickedId?: string
 }
 
 /**
  * The job that is captured for, and the live jobs to choose from on a screen that was opened without one. `isBegun`:
  * something was captured before.
  */
-export function useCaptureJob({ projectId, name }: OpenedFor, isBegun: () => boolean) {
+export function useCaptureJob({ projectId, name, pickedId }: OpenedFor, isBegun: () => boolean) {
   const isAsked = !projectId
   const isShown = useIsShown()
   const [jobs, setJobs] = useState<ProjectListRecord[] | undefined>(isAsked ? undefined : [])
@@ -41,6 +43,7 @@ export function useCaptureJob({ projectId, name }: OpenedFor, isBegun: () => boo
   const [rowsToCome, setRowsToCome] = useState(USUAL_JOBS)
   const begun = useRef(isBegun)
   begun.current = isBegun
+  const pickedBefore = useRef(pickedId)
 
   useEffect(() => {
     if (chosenId) keptValue(CHOSEN_JOB, '').set(chosenId)
@@ -63,7 +66,8 @@ export function useCaptureJob({ projectId, name }: OpenedFor, isBegun: () => boo
       if (hasShown) return
       hasShown = true
       // What was begun for one job before the app was closed never goes to another.
-      const before = begun.current() ? live.find(({ id }) => id === keptValue(CHOSEN_JOB, '').read()) : undefined
+      const beforeId = pickedBefore.current ?? (begun.current() ? keptValue(CHOSEN_JOB, '').read() : undefined)
+      const before = live.find(({ id }) => id === beforeId)
       const chosen = before?.id ?? jobChosenAtOnce(live, lastUsed)
       setChosenId(chosen)
       setPicking(chosen === null)

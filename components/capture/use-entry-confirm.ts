@@ -4,6 +4,7 @@ import { useFirmDay } from '@/client/firm-day'
 import type { PhotoFile } from '@/client/photos'
 import { haptics } from '@/client/platform/haptics'
 import { errorMessage } from '@/client/requests/api-error'
+import { type CheckedPaper, useCheckedPaper } from '@/components/capture/checked-paper'
 import { dayRefusal, typedEntry } from '@/components/capture/typed-entry'
 import { usePaperPhoto } from '@/components/capture/use-paper-photo'
 import { useForm } from '@/components/forms/use-form'
@@ -32,6 +33,8 @@ export interface EntryConfirmProps {
   projectId: string
   projectName: string
   photo: PhotoFile | null
+  /** It comes back as it was before the page was loaded anew. */
+  leftOpen?: CheckedPaper
   /** Whether this person may file a photo on the job. */
   canFile: boolean
   /** The document that this photo became before. */
@@ -56,12 +59,14 @@ const UNTOUCHED = {
 }
 
 /** What the photo says is checked by the person and saved. */
-export function useEntryConfirm({ kind, projectId, canFile, onFiled, onRecorded, ...given }: EntryConfirmProps) {
+export function useEntryConfirm(props: EntryConfirmProps) {
+  const { kind, projectId, canFile, leftOpen, onFiled, onRecorded, ...given } = props
   const form = ENTRY_KINDS[kind]
   const isShown = useIsShown()
-  const firstPhoto = canFile ? given.photo : null
+  const firstPhoto = leftOpen ? leftOpen.photo : canFile ? given.photo : null
   const typed = useForm(`entry ${kind} ${projectId}`, UNTOUCHED)
-  const [before] = useState(() => (typed.values.photo?.uri === firstPhoto?.uri ? typed.values.entry : null))
+  const [read, setRead] = useState(leftOpen?.read ?? null)
+  const [before] = useState(() => (typed.values.photo?.uri === firstPhoto?.uri && typed.values.entry) || read)
   const [entry, setEntry] = useState(() => before ?? blankEntry(kind))
   // Fields keep their place while a person edits: only a read moves them.
   const [layout, setLayout] = useState(() => fieldsToShow(form, entry))
@@ -70,12 +75,13 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, onRecorded,
     kind,
     projectId,
     firstPhoto,
-    firstDocumentId: (before && typed.values.documentId) ?? given.filedId,
+    firstDocumentId: leftOpen?.documentId ?? (before && typed.values.documentId) ?? given.filedId,
     isTyped: before !== null,
     onFiled,
-    onRead: (read) => {
-      setEntry(read)
-      setLayout(fieldsToShow(form, read))
+    onRead: (next) => {
+      setRead(next)
+      setEntry(next)
+      setLayout(fieldsToShow(form, next))
       typed.change(UNTOUCHED)
     },
   })
@@ -87,6 +93,7 @@ export function useEntryConfirm({ kind, projectId, canFile, onFiled, onRecorded,
   /** What is wrong with the entry, or why it wasn't saved. */
   const [problems, setProblems] = useState<readonly string[]>([])
   const [result, setResult] = useState<SavedEntry | null>(null)
+  useCheckedPaper({ kind, projectId, photo, documentId, read }, result !== null)
   const tellFault = useSaveFault((sentence) => {
     const refused = refusalProblems(sentence)
     setProblems(refused.length > 0 ? refused : [sentence])
