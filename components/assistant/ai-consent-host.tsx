@@ -58,9 +58,9 @@ export function AiConsentHost() {
         </View>
       ))}
       <Text style={type.caption}>
-        {'The full list is in the '}
+        <Text>The full list is in the </Text>
         <WebLink to="/privacystatement" text="Privacy Statement" />
-        {'. Saying no only stops these steps; the rest of Tarnel works without them.'}
+        <Text>. Saying no only stops these steps; the rest of Tarnel works without them.</Text>
       </Text>
       <View style={styles.buttons}>
         <Button label="Agree and continue" onPress={() => answer(true)} />

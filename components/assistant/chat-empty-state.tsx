@@ -30,9 +30,9 @@ export function ChatEmptyState({ chat: { talk, nudges } }: { chat: Chat }) {
       <View style={styles.texts}>
         <Text style={styles.greeting}>{greeting(new Date(), firstName)}</Text>
         <Text style={styles.question}>
-          {before}
+          <Text>{before}</Text>
           <Text style={{ color: colors.accent }}>{stressed}</Text>
-          {after}
+          <Text>{after}</Text>
         </Text>
       </View>
       <View style={styles.nudges}>

@@ -156,18 +156,20 @@ const Words = ({ of, styles, style, level }: WordsProps) => (
   </Text>
 )
 
-const wordsOf = (nodes: readonly Node[], styles: MarkdownStyles, typeset: (text: string) => string): ReactNode[] =>
-  nodes.map((node, index) => {
+function wordsOf(nodes: readonly Node[], styles: MarkdownStyles, typeset: (text: string) => string): ReactNode {
+  const [first, ...others] = nodes
+  if (first?.type === RuleType.text && others.length === 0) return typeset(first.text)
+  return nodes.map((node, index) => {
     const key = index
     switch (node.type) {
       case RuleType.text:
-        return typeset(node.text)
+        return <Text key={key}>{typeset(node.text)}</Text>
       case RuleType.breakLine:
-        return '\n'
+        return <Text key={key}>{'\n'}</Text>
       case RuleType.gfmTask:
-        return node.completed ? '☑' : '☐'
+        return <Text key={key}>{node.completed ? '☑' : '☐'}</Text>
       case RuleType.footnoteReference:
-        return `[${node.text}]`
+        return <Text key={key}>{`[${node.text}]`}</Text>
       case RuleType.codeInline:
         return (
           <Text key={key} style={styles.code}>
@@ -196,6 +198,7 @@ const wordsOf = (nodes: readonly Node[], styles: MarkdownStyles, typeset: (text:
         return null
     }
   })
+}
 
 /** Emphasis keeps the weight of a heading. */
 const inHeading = (styles: MarkdownStyles): MarkdownStyles => ({ ...styles, em: styles.headingEm })
@@ -214,7 +217,7 @@ const formats = ({ strong, em, del }: MarkdownStyles) =>
 /** An address that is unsafe to open has been taken out: then its words stay. */
 const Link = ({ to, styles, children }: { to: string | null; styles: MarkdownStyles; children: ReactNode }) =>
   to === null ? (
-    children
+    <Text>{children}</Text>
   ) : (
     <Text role="link" onPress={() => openUrl(to)} style={styles.link}>
       {children}

@@ -31,7 +31,7 @@ export function PlanSummary({ text, live }: PlanSummaryProps) {
       <Press role="button" aria-expanded={expanded} onPress={() => setExpanded(!expanded)} style={styles.heading}>
         <Icon name="map-outline" size={16} color={colors.accent} />
         <Text numberOfLines={1} style={styles.title}>
-          Plan summary
+          <Text>Plan summary</Text>
           {!expanded && <Text style={styles.preview}>{` · ${previewOf(clean)}`}</Text>}
         </Text>
         <Icon name={expanded ? 'chevron-up' : 'chevron-down'} size={16} color={colors.textGhost} />

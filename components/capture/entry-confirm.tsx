@@ -86,7 +86,9 @@ export function EntryConfirm(props: EntryConfirmProps) {
         <ReadingNotices confirming={confirming} />
         {hasRead && (
           <Text style={type.caption}>
-            Values marked <Text style={styles.mark}>● read</Text> came off the photo. Check each one before you save.
+            <Text>Values marked </Text>
+            <Text style={styles.mark}>● read</Text>
+            <Text> came off the photo. Check each one before you save.</Text>
           </Text>
         )}
         {layout.main.map(input)}
@@ -107,7 +109,7 @@ export function EntryConfirm(props: EntryConfirmProps) {
             {problems.join('\n')}
           </Notice>
         )}
-        <Text style={type.caption}>Lives on {form.home.label}.</Text>
+        <Text style={type.caption}>{`Lives on ${form.home.label}.`}</Text>
       </ScrollView>
     </FormPage>
   )

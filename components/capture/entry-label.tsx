@@ -33,8 +33,7 @@ export const ReadMark = () => (
 export const Label = ({ field, read, missing, disabled, onChange }: EntryInputProps) => (
   <View style={styles.label}>
     <Text style={[type.label, styles.labelText, missing && { color: colors.dangerFg }]}>
-      {field.label.toLowerCase()}
-      {field.required ? ' *' : ''}
+      {`${field.label.toLowerCase()}${field.required ? ' *' : ''}`}
     </Text>
     {read && <ReadMark />}
     {field.type === 'date' && !disabled && (
@@ -61,8 +60,7 @@ export function Hint({ field, unmatched }: Pick<EntryInputProps, 'field' | 'unma
   if (!field.hint && !unmatched) return null
   return (
     <Text style={[type.caption, styles.hint]}>
-      {unmatched ? `The photo says "${unmatched}", and nothing on this job matches. ` : ''}
-      {field.hint ?? ''}
+      {`${unmatched ? `The photo says "${unmatched}", and nothing on this job matches. ` : ''}${field.hint ?? ''}`}
     </Text>
   )
 }

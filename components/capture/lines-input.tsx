@@ -22,7 +22,7 @@ export function LinesInput(props: EntryInputProps) {
           // biome-ignore lint/suspicious/noArrayIndexKey: a line has nothing but its place, and its inputs hold no state
           <View key={index} style={styles.line}>
             <View style={styles.head}>
-              <Text style={type.label}>line {number}</Text>
+              <Text style={type.label}>{`line ${number}`}</Text>
               {!disabled && (
                 <IconButton
                   icon="trash-outline"
@@ -60,9 +60,7 @@ export function LinesInput(props: EntryInputProps) {
         />
       )}
       {read && (
-        <Text style={type.caption}>
-          {rows.length} line{rows.length === 1 ? '' : 's'} read off the photo.
-        </Text>
+        <Text style={type.caption}>{`${rows.length} line${rows.length === 1 ? '' : 's'} read off the photo.`}</Text>
       )}
     </View>
   )

@@ -30,7 +30,7 @@ export function Standing({ lead, place, namesPipeline }: StandingProps) {
       <View style={styles.line}>
         <Badge label={place.stageName} tone={place.tone} />
         {namesPipeline && place.pipeline && <Text style={[type.caption, styles.shrinks]}>{place.pipeline.name}</Text>}
-        <Text style={[type.caption, styles.updated]}>updated {ago(lead.updated_at ?? lead.created_at)}</Text>
+        <Text style={[type.caption, styles.updated]}>{`updated ${ago(lead.updated_at ?? lead.created_at)}`}</Text>
       </View>
       <View style={styles.figures}>
         <View style={styles.value}>
@@ -42,7 +42,7 @@ export function Standing({ lead, place, namesPipeline }: StandingProps) {
         {lead.probability_pct !== null && (
           <View>
             <Eyebrow>likelihood</Eyebrow>
-            <Num size="lg">{lead.probability_pct}%</Num>
+            <Num size="lg">{`${lead.probability_pct}%`}</Num>
           </View>
         )}
       </View>

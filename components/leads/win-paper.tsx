@@ -98,7 +98,7 @@ const WithoutPaper = ({ paper, disabled }: Omit<WinPaperProps, 'hasJob'>) => (
     <Notice tone="amber">Win it without the signed contract? You can — but please get it on file.</Notice>
     {WIN_WITHOUT_PAPERWORK_WHY.map((reason) => (
       <Text key={reason} style={type.bodySmall}>
-        • {reason}
+        {`• ${reason}`}
       </Text>
     ))}
     <Text style={type.caption}>{WIN_WITHOUT_PAPERWORK_AFTER}</Text>

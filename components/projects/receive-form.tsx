@@ -93,8 +93,7 @@ export function ReceiveForm(props: ReceiveFormProps) {
       >
         <Text style={type.body}>This completes the order</Text>
         <Text style={type.caption}>
-          {lines.length > 0 && form.completes === null ? 'On when every line is in full. ' : ''}
-          The order's delivered date is the receipt that completed it.
+          {`${lines.length > 0 && form.completes === null ? 'On when every line is in full. ' : ''}The order's delivered date is the receipt that completed it.`}
         </Text>
       </SwitchLine>
       <Field

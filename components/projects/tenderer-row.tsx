@@ -46,7 +46,7 @@ export function TendererRow({ sub, row, estimateCost, recommended, chasing, onCh
             <Badge {...statusBadge(sub.status)} />
             <Text style={[type.caption, styles.shrinks, { color: colors.textFaint }]}>
               <Text style={sub.quiet && { color: colors.warningFg }}>{waiting}</Text>
-              {invited && ` · ${invited}`}
+              {invited && <Text>{` · ${invited}`}</Text>}
             </Text>
           </View>
         </View>

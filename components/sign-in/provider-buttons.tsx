@@ -86,7 +86,7 @@ export const ProviderButtons = ({ busy, appleOffered, onChoose }: ProviderButton
       </Press>
     ))}
     <Text style={styles.terms}>
-      {`By continuing with ${appleOffered ? 'Apple, Google' : 'Google'} or Microsoft you agree to the `}
+      <Text>{`By continuing with ${appleOffered ? 'Apple, Google' : 'Google'} or Microsoft you agree to the `}</Text>
       <TermsLinks />
     </Text>
   </View>

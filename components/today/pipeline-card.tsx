@@ -35,7 +35,7 @@ const StageBar = ({ stages }: Pick<Pipeline, 'stages'>) => (
       {stages.map(({ stage, label, count }) => (
         <Text key={stage} style={styles.entry}>
           <Text style={{ color: STAGE_COLORS[stage] }}>●</Text>
-          {` ${label} ${count}`}
+          <Text>{` ${label} ${count}`}</Text>
         </Text>
       ))}
     </View>

@@ -4,8 +4,7 @@ import { useTextScale } from './text-scale'
 import { type as textStyles } from './theme'
 
 /** The kit's small mono labels are written in lower case. */
-const lowerCased = (children: ReactNode): ReactNode =>
-  Children.map(children, (child) => (typeof child === 'string' ? child.toLowerCase() : child))
+const lowerCased = (child: ReactNode): ReactNode => (typeof child === 'string' ? child.toLowerCase() : child)
 
 export interface EyebrowProps {
   children?: ReactNode

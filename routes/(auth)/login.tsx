@@ -247,7 +247,7 @@ const AgreeBox = ({ agreed, onChange }: { agreed: boolean; onChange: (agreed: bo
       {agreed && <Text style={styles.tick}>✓</Text>}
     </View>
     <Text style={[type.bodySmall, styles.agreeText]}>
-      {'I agree to the '}
+      <Text>I agree to the </Text>
       <TermsLinks />
     </Text>
   </Press>

@@ -175,7 +175,8 @@ function LeadsList({ setup, leads, isWhole, chosenPipeline, onPipeline, onAdd, f
               {stage ? (
                 <View style={styles.only}>
                   <Text style={styles.onlyText}>
-                    Only <Text style={{ fontFamily: fonts.sansSemi }}>{stage.name}</Text>
+                    <Text>Only </Text>
+                    <Text style={{ fontFamily: fonts.sansSemi }}>{stage.name}</Text>
                   </Text>
                   <Button
                     compact

@@ -245,7 +245,7 @@ const States = () => (
     <Card>
       {(Object.keys(textStyles) as (keyof typeof textStyles)[]).map((name) => (
         <Text key={name} style={textStyles[name]}>
-          {name} 1,234.50
+          {`${name} 1,234.50`}
         </Text>
       ))}
     </Card>

@@ -90,9 +90,9 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
         right={tagColor && <Text style={[type.eyebrow, { color: tagColor }]}>{status.toUpperCase()}</Text>}
       />
       <Text style={type.caption}>
-        {'To '}
+        <Text>To </Text>
         <Text style={{ color: colors.textBody }}>{recipient}</Text>
-        {draft.attachmentCount > 0 && `  ·  ${draft.attachmentCount} attached`}
+        {draft.attachmentCount > 0 && <Text>{`  ·  ${draft.attachmentCount} attached`}</Text>}
       </Text>
       {edits && isOpen && maySend ? (
         <>

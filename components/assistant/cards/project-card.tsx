@@ -40,10 +40,10 @@ function Job({ job }: { job: CardProject }) {
       </View>
       <View style={styles.line}>
         <Text style={[type.caption, styles.texts]}>
-          {openTasksLine(job)}
+          <Text>{openTasksLine(job)}</Text>
           {job.dueToday > 0 && (
             <>
-              {' · '}
+              <Text> · </Text>
               <Text style={{ color: colors.warningFg }}>{`${job.dueToday} due now`}</Text>
             </>
           )}

@@ -98,8 +98,7 @@ function TaskRow({ task, done, disabled, onPress }: TaskRowProps) {
         </Text>
         {(place || due) && (
           <Text numberOfLines={Math.ceil(textScale)} style={[type.caption, { color: colors.textFaint }]}>
-            {place}
-            {place && due && ' · '}
+            {place && <Text>{due ? `${place} · ` : place}</Text>}
             {due && <Text style={due.isLate && !done && { color: colors.warningFg }}>{due.text}</Text>}
           </Text>
         )}

@@ -114,10 +114,10 @@ function Counts({ board }: { board: TendersBoard }) {
   return (
     <Text style={type.bodySmall}>
       <Text style={{ color: colors.accent }}>{`${priced} priced`}</Text>
-      {` · ${waiting} waiting`}
+      <Text>{` · ${waiting} waiting`}</Text>
       {declined > 0 && (
         <>
-          {' · '}
+          <Text> · </Text>
           <Text style={{ color: colors.dangerFg }}>{`${declined} declined`}</Text>
         </>
       )}

@@ -278,7 +278,7 @@ function ReceiptRow({ receipt }: { receipt: Receipt }) {
   return (
     <View style={styles.receipt}>
       <Text style={styles.what}>
-        {`${day} · `}
+        <Text>{`${day} · `}</Text>
         <Text style={receipt.complete && { color: colors.successFg }}>{what}</Text>
       </Text>
       {from !== '' && <Text style={type.caption}>{from}</Text>}
