@@ -1,24 +1,56 @@
+import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { LEAST_HEAD } from '@/domain/frame/design/walls/wall-panels'
 import { type BeamLoad, checkBeam } from '@/domain/frame/members/beam-check'
 import { sectionFor, weak } from '@/domain/frame/members/member-capacity'
+import { openingName } from '@/domain/frame/records/frame-key'
 import type { FramePanel, FramePart } from '@/domain/frame/records/frame-records'
-import type { FrameSection } from '@/domain/joinery/frame-sections'
+import { channelSection, type FrameSection } from '@/domain/joinery/frame-sections'
 import { isTopPlate, openingOfPart } from '@/domain/joinery/model/frames/wall-members'
 import { sum } from '@/domain/shared/numbers'
 
-/** The lintels that walls are framed with. Where the studs are strong, these may be stronger than those checked. */
+/**
+ * The lintels that walls are framed with. Where the studs are strong, these may be stronger than those checked; where
+ * there is little room over the opening, they are cut down to it, and weaker.
+ */
 
 /** The lintel over one of a panel's openings, by its place among them. Too low a wall has no room for one. */
 export const lintelOver = ({ parts }: FramePanel, opening: number): FramePart | undefined =>
   parts.find((part) => part.role === 'lintel' && openingOfPart(part) === opening)
 
+/** Of a channel, the one that would fit. The key is another one, as span tables hold for the whole section. */
+function cutDown(section: FrameSection, depth: number): FrameSection {
+  const { profile, grade, area, Ix, Zx, kgPerM } = section
+  const key = `${section.key} cut to ${depth}`
+  if (profile) return { ...channelSection(key, section.label, { ...profile, web: depth }), grade }
+  const left = depth / section.depth
+  return { ...section, key, depth, area: area * left, Ix: Ix * left ** 3, Zx: Zx * left ** 2, kgPerM: kgPerM * left }
+}
+
+/** The lintel over an opening as it is made; null where none fits. */
 export function framedLintel(
   panel: FramePanel,
   opening: number,
   sections?: readonly FrameSection[],
 ): FrameSection | null {
   const lintel = lintelOver(panel, opening)
-  return lintel ? sectionFor(lintel.material, [lintel.h, lintel.d], sections) : null
+  if (!lintel) return null
+  const top = Math.min(panel.height, ...panel.parts.filter(isTopPlate).map(({ pos }) => pos[1]))
+  const room = top - lintel.pos[1]
+  if (room < LEAST_HEAD) return null
+  const section = sectionFor(lintel.material, [lintel.h, lintel.d], sections)
+  return room + 1 < section.depth ? cutDown(section, room) : section
+}
+
+/** The openings without a lintel in walls that carry something. */
+export function missingLintels({ panels, checks, spec }: DesignPass): MemberUse[] {
+  const checked = new Set(checks.map(({ id }) => id))
+  return panels.flatMap((panel) =>
+    (panel.params.openings ?? []).flatMap((_opening, index) => {
+      const isMissing = checked.has(`lintel:${panel.label}:${index + 1}`) && !framedLintel(panel, index, spec.sections)
+      return isMissing ? [{ name: openingName(panel, index), use: Number.POSITIVE_INFINITY, figures: 'no lintel' }] : []
+    }),
+  )
 }
 
 /** Top plates run on past the studs beside an opening. They bend about half as much as if they ended there. */

@@ -15,7 +15,7 @@ const lifted = (
     tieDown: { netUpliftKPa: net },
     // The wall's studs are strong, and so are its lintels.
     checks: [{ id: 'lintel:N:1', application: 'lintel', section: 'mgp10-90x45', span: 2000 }],
-    panels: [{ label: 'N', wallId: 'w1', params: { openings: [{ x: 1100, w: 1955 }, { x: 3200, w: 600 }] }, parts: [{ role: 'lintel', label: 'Lintel — opening 1', material: section }], origin: [0, 0], dir: [1, 0], length: 4000, depth: 90 }], // biome-ignore format: a row
+    panels: [{ label: 'N', wallId: 'w1', params: { openings: [{ x: 1100, w: 1955 }, { x: 3200, w: 600 }] }, parts: [{ role: 'lintel', label: 'Lintel — opening 1', material: section, pos: [1055, 2100, 0] }], height: 2440, origin: [0, 0], dir: [1, 0], length: 4000, depth: 90 }], // biome-ignore format: a row
     placements: [
       { mark: 'T1', origin: [1000, 0], dir: [0, 1], level: 0, bearing: { start: 'wall', end: 'wall' } },
       { mark: 'TG1', origin: [2100, 0], dir: [0, 1], level: 0, bearing: { start: 'wall' }, upliftKN: girder },

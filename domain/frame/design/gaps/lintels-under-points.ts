@@ -3,7 +3,7 @@ import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
 import { isOnBeam } from '@/domain/frame/design/gaps/drawn-beams'
 import { framedLintel } from '@/domain/frame/design/gaps/framed-lintels'
 import { momentOver } from '@/domain/frame/design/gaps/lintels-under-trusses'
-import { overloadedLintels } from '@/domain/frame/design/gaps/whole-loads'
+import { lintelsUnderAll } from '@/domain/frame/design/gaps/whole-loads'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { isOverOpenings } from '@/domain/frame/design/roof-loads/down-the-storeys'
 import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
@@ -28,9 +28,8 @@ function pointLoadsOn({ panels, transfers, girders }: DesignPass, panel: FramePa
 
 /** No lintel's check knows of such loads. */
 export function lintelsUnderPoints(pass: DesignPass): MemberUse[] {
-  const { panels, checks, spec, limits } = pass
-  const evenly = new Map(overloadedLintels(pass).map(({ name, use }) => [name, use]))
-  const checked = new Map(checks.map(({ id, ratio }) => [id, ratio]))
+  const { panels, spec, limits } = pass
+  const evenly = new Map(lintelsUnderAll(pass).map(({ name, use }) => [name, use]))
   return panels.flatMap((panel) => {
     const points = pointLoadsOn(pass, panel)
     return (panel.params.openings ?? []).flatMap((opening, index): MemberUse[] => {
@@ -41,8 +40,7 @@ export function lintelsUnderPoints(pass: DesignPass): MemberUse[] {
       if (!lintel) return [{ name, use: Number.POSITIVE_INFINITY, figures: 'no lintel' }]
       // The even load that bends it as much, beside the one that is there.
       const load = { g: 0, q: (8 * moment) / opening.w ** 2 }
-      const even = evenly.get(name) ?? checked.get(`lintel:${panel.label}:${index + 1}`) ?? 0
-      return [{ name, use: even + checkBeam(lintel, opening.w, load, limits).ratio }]
+      return [{ name, use: (evenly.get(name) ?? 0) + checkBeam(lintel, opening.w, load, limits).ratio }]
     })
   })
 }

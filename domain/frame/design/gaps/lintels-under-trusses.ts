@@ -23,13 +23,11 @@ export function momentOver({ x: start, w }: FrameOpening, heels: readonly PointL
 export function lintelsUnderTrusses(pass: DesignPass): MemberUse[] {
   const { spec, loads, roof, rlw } = pass
   if (!roof) return []
-  // Those that fail are too weak wherever the truss stands.
-  const passed = new Set(pass.checks.filter(({ status }) => status === 'pass').map(({ id }) => id))
   const uses = [...roofOnPanels(pass, 1)].flatMap(([panel, heels]) => {
     const width = rlw.get(frameKey(panel.level ?? 0, panel.wallId)) ?? 0
     return (panel.params.openings ?? []).flatMap((opening, index) => {
       const lintel = framedLintel(panel, index, spec.sections)
-      if (!lintel || !passed.has(`lintel:${panel.label}:${index + 1}`)) return []
+      if (!lintel) return []
       // The even load that bends it as much, in kN/m for each kPa on the roof.
       const line = (8 * momentOver(opening, heels)) / opening.w ** 2
       const live = roofLiveKPa((width * opening.w) / 1_000_000, loads.roofQ)

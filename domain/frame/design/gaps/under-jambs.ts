@@ -94,8 +94,8 @@ function usesUnder(pass: DesignPass, on: LoadedPanel, places: readonly PressedPl
     const why = isJamb ? 'beside an upper opening' : 'beside a stair'
     const index = openings.findIndex(({ x, w }) => place > x && place < x + w)
     const opening = openings[index]
-    const check = pass.checks.find(({ id }) => id === `lintel:${panel.label}:${index + 1}`)
-    const lintel = check?.status === 'pass' ? framedLintel(panel, index, pass.spec.sections) : null
+    const isChecked = pass.checks.some(({ id }) => id === `lintel:${panel.label}:${index + 1}`)
+    const lintel = isChecked ? framedLintel(panel, index, pass.spec.sections) : null
     const studs = [legs.findLast(({ x }) => x <= place), legs.find(({ x }) => x > place)]
     const ofStuds = studs.flatMap((stud): JambUse[] => {
       if (!stud || !isNearest(place, stud)) return []

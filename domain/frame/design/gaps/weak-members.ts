@@ -2,6 +2,7 @@ import { beamsInWind } from '@/domain/frame/design/gaps/beams-in-wind'
 import { bentPlates } from '@/domain/frame/design/gaps/bent-plates'
 import { type BracingPushes, bracingPushes } from '@/domain/frame/design/gaps/bracing-pushes'
 import { because, type DesignGap, lookTooWeak, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
+import { missingLintels } from '@/domain/frame/design/gaps/framed-lintels'
 import { liftedPlates } from '@/domain/frame/design/gaps/held-down'
 import { lintelsUnderPoints } from '@/domain/frame/design/gaps/lintels-under-points'
 import { lintelsUnderRooms } from '@/domain/frame/design/gaps/lintels-under-rooms'
@@ -60,6 +61,7 @@ export const failedMembers = (pass: DesignPass): DesignGap => ({
 function weakLintels(pass: DesignPass, pushes: BracingPushes, pressed: readonly MemberUse[]): MemberUse[] {
   const failed = new Set(failedLintels(pass).map(({ name }) => name))
   const uses = [
+    ...missingLintels(pass),
     ...because('under its whole load', overloadedLintels(pass)),
     ...because('under one truss', lintelsUnderTrusses(pass)),
     ...because('under a beam, a post or a girder', lintelsUnderPoints(pass)),

@@ -63,6 +63,9 @@ function lintelUses(pass: DesignPass, whose: FrameCheck['status']): MemberUse[] 
   })
 }
 
+export const lintelsUnderAll = (pass: DesignPass): MemberUse[] =>
+  (['pass', 'fail'] as const).flatMap((status) => lintelUses(pass, status))
+
 export const overloadedLintels = (pass: DesignPass): MemberUse[] => lintelUses(pass, 'pass')
 
 /** Those that fail their check with what really stands on them, and not only with a roof that is counted again. */

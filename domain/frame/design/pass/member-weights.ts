@@ -26,9 +26,10 @@ export const steelMembers = ({ panels, trussTypes, spec }: DesignPass): SteelMem
   trusses: new Map(trussTypes.map((type) => [type, trussSteelSections(type, spec.sections)])),
 })
 
-/** Members by the metre, linings by their volume. */
-function panelKg({ parts }: FramePanel, steel: ReadonlyMap<number, SteelOrientation>, sections: Sections): number {
-  const partKg = parts.map((part, index) => {
+/** What a panel weighs: its members by the metre, its linings by their volume. */
+export function panelKg(panel: FramePanel, sections: Sections): number {
+  const steel = panelSteelSections(panel, sections)
+  const partKg = panel.parts.map((part, index) => {
     const section = sectionByKey(resolveMaterialKey(part.material), sections)
     if (section) return (partCutLength(part, steel.get(index)) / 1000) * section.kgPerM
     return (part.w * part.h * part.d * (materialDensityKgM3(part.material) ?? 0)) / 1e9
@@ -48,10 +49,6 @@ const trussKg = ({ members }: TrussType, steel: ReadonlyMap<number, SteelOrienta
     1,
   )
 
-/** Weighs every panel, and gives the weight of one truss by its mark. */
-export function memberWeights({ spec }: DesignPass, steel: SteelMembers): Record<string, number> {
-  for (const [panel, orientations] of steel.panels) panel.kg = panelKg(panel, orientations, spec.sections)
-  return Object.fromEntries(
-    [...steel.trusses].map(([type, orientations]) => [type.mark, trussKg(type, orientations, spec.sections)]),
-  )
-}
+/** The weight of one truss, by its mark. */
+export const trussWeights = ({ spec }: DesignPass, { trusses }: SteelMembers): Record<string, number> =>
+  Object.fromEntries([...trusses].map(([type, steel]) => [type.mark, trussKg(type, steel, spec.sections)]))

@@ -58,7 +58,7 @@ export function frameQuantities(pass: DesignPass): HouseFrameDesign['quantities'
   }
 }
 
-/** What the frame weighs, once its panels are weighed. `kgEach` holds the weight of one truss by its mark. */
+/** What the frame weighs. `kgEach` holds the weight of one truss by its mark. */
 export function frameWeights(
   { panels, trussTypes, ceiling, floors, beams, posts, spec }: DesignPass,
   kgEach: Readonly<Record<string, number>>,

@@ -13,7 +13,7 @@ import { planFramingChecks } from '@/domain/frame/design/compliance/plan-framing
 import { withSharedAdvice } from '@/domain/frame/design/pass/brief-warnings'
 import { cutPieces } from '@/domain/frame/design/pass/cut-pieces'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
-import { memberWeights, steelMembers } from '@/domain/frame/design/pass/member-weights'
+import { steelMembers, trussWeights } from '@/domain/frame/design/pass/member-weights'
 import { takeoffGroups } from '@/domain/frame/design/result/cut-lists'
 import { empty } from '@/domain/frame/design/result/empty-design'
 import { foundationInputs } from '@/domain/frame/design/result/foundation-inputs'
@@ -115,7 +115,7 @@ export function assembleResult(pass: DesignPass): HouseFrameDesign {
   stateRoofBracing(pass, design.roofBracing)
 
   const steel = steelMembers(pass)
-  const kgEach = memberWeights(pass, steel)
+  const kgEach = trussWeights(pass, steel)
   design.cuts = cutPieces(pass, steel, hips)
   design.takeoff = takeoffGroups(design.cuts, spec.sections)
   stateMachine(pass, design.cuts)

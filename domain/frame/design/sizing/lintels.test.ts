@@ -57,7 +57,9 @@ describe('lintels', () => {
     expect(lintel?.subject).toBe('Lintel — N opening 1 (900 clear, 6000 roof load width)')
     expect(lintel?.detail).toMatch(/^Upsized from MGP10 90×45\. Indicative/)
     expect([choices.lintels['0/d'], framed]).toEqual([{ section: 'lvl-150x45', auto: true }, 'lvl-150x45'])
-    expect(panels[0]).toMatchObject({ level: 0, kg: 0, selfKPa: expect.closeTo(0.3, 0) })
+    expect(panels[0]).toMatchObject({ level: 0, selfKPa: expect.closeTo(0.39, 2) })
+    // 13.4 m² of wall, 39 kg each.
+    expect(panels[0]?.kg).toBeCloseTo(530, -1)
   })
 
   test('that a person chose stay, with the section that would pass', () => {
@@ -78,11 +80,15 @@ describe('lintels', () => {
     expect(sized(door(900), {}, { roof: 3000, girderAt: 2960 }).lintel?.subject).not.toContain('girder')
   })
 
-  test('deeper than the room over the opening are said', () => {
-    const { warnings } = sized(door(2400, { h: 2250 }), {}, { roof: 6000 })
-    expect(warnings.at(-1)).toMatch(
-      /^N: the LVL E13 \d+×45 lintel needs \d+mm but only 100mm fits between the opening head/,
-    )
+  test.each<[string, PlanOpening, number, string | undefined, string]>([
+    ['one that was chosen', door(2400, { h: 2250 }), 6000, 'pass', 'LVL E13 200×45 lintel needs 200mm but only 100mm'],
+    ['one that fails', door(3000, { h: 2250 }), 15_000, 'fail', 'LVL E13 300×45 lintel needs 300mm but only 100mm'],
+    ['the usual one', door(1500, { h: 2250 }), 3000, 'pass', 'LVL E13 150×45 lintel needs 150mm but only 100mm'],
+    ['the usual one of a wall that carries nothing', door(1500, { h: 2250 }), 0, undefined, ''],
+  ])('deeper than the room over the opening are said: %s', (_, opening, roof, status, said) => {
+    const { lintel, warnings } = sized(opening, {}, { roof })
+    expect(lintel?.status).toBe(status)
+    expect(warnings).toEqual(said ? [expect.stringMatching(`^N: the ${said} fits between the opening head`)] : [])
   })
 })
 

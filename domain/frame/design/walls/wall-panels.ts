@@ -30,7 +30,7 @@ const LEAST_PANEL_LIMIT = 1200
 /** The room that a joint leaves beside the jack and king studs of an opening. */
 const JOINT_CLEAR = 10
 /** An opening's head this near to the top plate leaves no room for a lintel. */
-const LEAST_HEAD = 40
+export const LEAST_HEAD = 40
 
 /** The rows of noggins that keep every clear height within `MAX_NOGGIN_GAP`. */
 export const nogginRowsFor = (height: number): number => Math.max(0, Math.ceil((height - PLATES) / MAX_NOGGIN_GAP) - 1)
