@@ -3,7 +3,7 @@ import { close, PAGE, sheetOpen } from '@/domain/drawing/sheet-page'
 import { type SheetMeta, strip } from '@/domain/drawing/title-strip'
 import { bracingTypeTable } from '@/domain/frame/bracing/bracing-types'
 import { connectorLabel } from '@/domain/frame/bracing/connectors'
-import { designGapsIn } from '@/domain/frame/design/gaps/design-gaps'
+import { gapsAmong } from '@/domain/frame/design/gaps/design-gap'
 import { standBesideStuds } from '@/domain/frame/design/roof-loads/plates-that-hold'
 import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import { groupBy } from '@/domain/shared/lists'
@@ -11,8 +11,8 @@ import { sum } from '@/domain/shared/numbers'
 
 /**
  * What holds a frame upright and down, in writing: bracing walls, truss ties and anchors, on as many pages as it takes.
- * So what the design leaves to the engineer is written out here too: the floor framing plan has room for some of the
- * members alone, and a house on a slab has no such plan.
+ * So what the design leaves to the builder and to the engineer is written out here too: the floor framing plan has room
+ * for some of the members alone, and a house on a slab has no such plan.
  */
 
 export interface ScheduleLine {
@@ -85,13 +85,19 @@ function anchorLines({ tieDown, spec, panels }: HouseFrameDesign): ScheduleLine[
   ])
 }
 
-function engineerLines({ warnings, assumptions }: HouseFrameDesign): ScheduleLine[] {
-  const gaps = designGapsIn([...warnings, ...assumptions])
-  if (gaps.length === 0) return []
-  return [
-    heading('LEFT TO THE ENGINEER'),
-    ...gaps.flatMap((gap) => section(wrap(gap, 150, Number.POSITIVE_INFINITY).map((text) => ({ text })))),
-  ]
+const READERS = [
+  { title: 'FOR THE BUILDER', isBuilder: true },
+  { title: 'LEFT TO THE ENGINEER', isBuilder: false },
+]
+
+function gapLines({ warnings, assumptions }: HouseFrameDesign): ScheduleLine[] {
+  const gaps = gapsAmong([...warnings, ...assumptions])
+  return READERS.flatMap(({ title, isBuilder }) => {
+    const own = gaps.filter(({ isForBuilder }) => isForBuilder === isBuilder)
+    if (own.length === 0) return []
+    const lines = own.map(({ sentence }) => wrap(sentence, 150, Number.POSITIVE_INFINITY).map((text) => ({ text })))
+    return [heading(title), ...lines.flatMap(section)]
+  })
 }
 
 /** The last line of a section stands off from the next heading. */
@@ -100,7 +106,7 @@ const section = (lines: ScheduleLine[]): ScheduleLine[] =>
 
 export function scheduleItems(design: HouseFrameDesign): ScheduleLine[] {
   const anchors = [heading('BOTTOM-PLATE ANCHORS'), ...anchorLines(design)]
-  const leftOut = engineerLines(design)
+  const leftOut = gapLines(design)
   return [
     ...section([windLine(design)]),
     ...section([heading('RACKING'), ...rackingLines(design)]),

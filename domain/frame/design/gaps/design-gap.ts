@@ -21,13 +21,13 @@ const FOR_THE_ENGINEER = 'For the engineer: '
 export const gapSentence = ({ matter, members, isForBuilder }: DesignGap): string =>
   `${isForBuilder ? FOR_THE_BUILDER : FOR_THE_ENGINEER}${matter}: ${members.join(', ')}.`
 
-/** A design holds its gaps among its other texts. This tells which they are, and what each is about. */
-export function gapsAmong(texts: readonly string[]): { matter: string; sentence: string }[] {
+/** A design holds its gaps among its other texts. This tells which they are, what each is about, and for whom it is. */
+export function gapsAmong(texts: readonly string[]): { matter: string; sentence: string; isForBuilder: boolean }[] {
   return texts.flatMap((sentence) => {
     const start = [FOR_THE_BUILDER, FOR_THE_ENGINEER].find((words) => sentence.startsWith(words))
     if (!start) return []
     const [matter = ''] = sentence.slice(start.length).split(': ', 1)
-    return [{ matter, sentence }]
+    return [{ matter, sentence, isForBuilder: start === FOR_THE_BUILDER }]
   })
 }
 
