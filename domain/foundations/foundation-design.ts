@@ -13,8 +13,9 @@ import { FOUNDATION_SYSTEM_LABEL, SUBFLOOR_LABEL } from '@/domain/plans/building
 /**
  * The foundation under a designed house: what the ground is, what the house brings down on it, and a first choice of
  * footings. None of it may be built: an engineer designs the footings, and the frame's brief records them together with
- * the loads that they were designed for. When the frame changes so far that these loads moved, the record is stale and
- * the foundation is preliminary again. Nothing is kept; every caller designs it anew.
+ * the loads that they were designed for. When the loads are no longer these, because the frame changed or because they
+ * are counted otherwise, the record is stale and the foundation is preliminary again. Nothing is kept; every caller
+ * designs it anew.
  */
 
 export type { EngineerFootingDesign } from '@/domain/frame/records/frame-settings'
@@ -80,7 +81,7 @@ export function staleness(design: EngineerFootingDesign | null, loads: Pick<Foun
     return Math.abs(now[key] - recorded) > allowed ? [`${name} ${recorded} → ${now[key]} kN`] : []
   })
   if (moves.length === 0) return null
-  return `The frame has changed since ${engineer}'s design (${reference}): ${moves.join(', ')}. Send the new reaction table back to the engineer.`
+  return `The loads on the footings are no longer those of ${engineer}'s design (${reference}): ${moves.join(', ')}. Send the new reaction table back to the engineer.`
 }
 
 function recordedDesign({ engineer }: FoundationSpec): EngineerFootingDesign | null {
