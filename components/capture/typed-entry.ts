@@ -25,11 +25,9 @@ export const dayRefusal = (
   { kind }: Pick<EntryForm, 'kind'>,
   { key }: Pick<EntryField, 'key'>,
   value: EntryValue | undefined,
-  today: string | null,
+  today: string,
 ): string | null =>
-  today !== null && PAST_DAYS.has(`${kind} ${key}`) && (parseEntryDate(value) ?? '') > today
-    ? "Can't be after today."
-    : null
+  PAST_DAYS.has(`${kind} ${key}`) && (parseEntryDate(value) ?? '') > today ? "Can't be after today." : null
 
 export interface TypedEntry {
   values: EntryValues
@@ -37,8 +35,7 @@ export interface TypedEntry {
   refused: ReadonlySet<string>
 }
 
-/** While nobody knows what day it is at the firm, no day is refused. */
-export function typedEntry(form: EntryForm, { values }: Pick<EntryState, 'values'>, today: string | null): TypedEntry {
+export function typedEntry(form: EntryForm, { values }: Pick<EntryState, 'values'>, today: string): TypedEntry {
   const refused = new Set<string>()
   const plainValue = (key: string, { type, columns = [] }: EntryField, value: EntryValue): EntryValue => {
     const plainCells = (row: EntryRow): EntryRow => ({
