@@ -9,6 +9,7 @@ import { keyValueStore } from '@/client/platform/key-value-store'
 import { supabase } from '@/client/requests/supabase'
 import { sendOrKeep, unsentAt } from '@/components/forms/unsent-work'
 import type { Row } from '@/domain/shared/tables'
+import * as dates from '@/domain/tasks/dates'
 import { failNext, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
@@ -127,6 +128,20 @@ test('what fails after one has signed out waits for that person, and no other se
   await signIn('manager')
   await waitFor(() => expect(unsentAt('documents 1').read()).toMatchObject([{ what: 'Plan.pdf' }]))
   unsentAt('documents 1').remove(unsentAt('documents 1').read()[0]?.id ?? '')
+})
+
+test("what is added after the firm's midnight is in its new day, also where the phone's has not begun", async () => {
+  const job = await addJob()
+  await currentFirm().add('site_diary_entries', { project_id: job.id, entry_date: '2026-03-10', status: 'draft' })
+  await openApp(`/project/${job.id}/diary`, { as: 'manager' })
+  await screen.findByText('In progress')
+  vi.spyOn(dates, 'taskLocalNow').mockReturnValue({ today: '2026-03-11', hour: 0 })
+  press('Note')
+  type('Note', 'Night pour')
+  press('Add to today')
+  await screen.findByText('today · 11 mar')
+  const { data } = await currentFirm().admin.from('site_diary_entries').select('entry_date, notes').order('entry_date')
+  expect(data).toMatchObject([{ notes: null }, { entry_date: '2026-03-11', notes: 'Night pour' }])
 })
 
 test('a finalised day takes nothing more, and an earlier day opens with a tap', async () => {
