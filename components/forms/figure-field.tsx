@@ -13,8 +13,8 @@ export interface FigureFieldProps extends Omit<FieldProps, 'value' | 'onChangeTe
 }
 
 /**
- * The decimal pad has no minus. Others have one among their digits, but for an iPhone's: there it stands with the
- * punctuation, which its browser opens behind the letters.
+ * The decimal pad has no minus. The pad of plain digits has one, but not on an iPhone: there it stands among the punctuation,
+ * which its browser opens behind the letters.
  */
 const isIphone = Platform.OS === 'ios' || /iPhone/.test(globalThis.navigator?.userAgent)
 const WITH_MINUS = isIphone ? 'numbers-and-punctuation' : 'numeric'
