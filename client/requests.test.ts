@@ -232,6 +232,7 @@ describe('web and api', () => {
 
   test.each([
     ['Cannot coerce the result to a single JSON object', "This isn't here any more, or you can't see it."],
+    ['invalid input syntax for type uuid: "xyz"', "This isn't here any more, or you can't see it."],
     ['Unexpected token \'<\', "<!DOCTYPE "... is not valid JSON', /could not read/],
     ['duplicate key value violates unique constraint "crew_pkey"', 'This is there already.'],
     ['new row violates row-level security policy for table "shifts"', "You don't have access to this."],

@@ -53,3 +53,21 @@ export async function unlessWithheld<Loaded>(
   const loaded = await load()
   return isNothing(loaded) && (await withheldAreas()).has(area) ? null : loaded
 }
+
+/** The same for what belongs to a job. Where there is nothing, there may be no such job: then it fails. */
+export async function ofJob<Loaded>(
+  projectId: string,
+  area: Area,
+  load: () => Promise<Loaded>,
+  isNothing: (loaded: Loaded) => boolean = isEmptyList,
+): Promise<Loaded | null> {
+  const loaded = await load()
+  if (!isNothing(loaded)) return loaded
+  const [withheld, job] = await Promise.all([
+    withheldAreas(),
+    supabase.from('projects').select('id').eq('id', projectId).maybeSingle(),
+  ])
+  if (withheld.has(area)) return null
+  if (!job.data && !job.error && !withheld.has('projects')) throw new Error('This job is not here any more.')
+  return loaded
+}

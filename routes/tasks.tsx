@@ -5,7 +5,7 @@ import { showAlert } from '@/client/platform/dialogs'
 import { haptics } from '@/client/platform/haptics'
 import { errorMessage } from '@/client/requests/api-error'
 import { type PhoneTask, type TaskBoard, tasksApi } from '@/client/tasks-api'
-import { unlessWithheld } from '@/client/withheld'
+import { ofJob, unlessWithheld } from '@/client/withheld'
 import {
   dueText,
   emptyText,
@@ -32,8 +32,9 @@ import { countTaskChips, TASK_CHIPS, TASK_LIST_CAP, type TaskChip } from '@/doma
 export default function TasksScreen() {
   const { projectId, name } = useParams<{ projectId?: string; name?: string }>()
   const readBoard = () => tasksApi.board(projectId)
+  const isEmpty = ({ everyone }: TaskBoard) => everyone.tasks.length === 0
   const board = useLoad(
-    () => unlessWithheld('tasks', readBoard, ({ everyone }) => everyone.tasks.length === 0),
+    () => (projectId ? ofJob(projectId, 'tasks', readBoard, isEmpty) : unlessWithheld('tasks', readBoard, isEmpty)),
     [projectId],
   )
   return (

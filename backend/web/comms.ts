@@ -10,7 +10,6 @@ import { pagedById } from '@/domain/shared/paged-reads'
 import { emailKey } from '@/domain/shared/recipients'
 import { refuse } from '@/domain/shared/refusals'
 import { list, oneOf, text } from '@/domain/shared/schema'
-import { isId } from '@/domain/shared/tokens'
 import { TASK_OPEN_STATUSES } from '@/domain/tasks'
 
 /** The firm's messages. None leaves this machine: what is sent is kept, and printed where the server runs. */
@@ -95,7 +94,7 @@ const load = forFirm('GET /api/comms', async (call) => {
   const { backend, context, query } = call
   demand(call, 'comms.view')
   const projectId = query.get('project') || null
-  if (projectId && !isId(projectId)) return refuse(404, 'This job is not here any more.')
+  if (projectId) await demandJob(call, projectId)
   const read = await pagedById(() => {
     const tasks = context.db
       .from('project_tasks')

@@ -77,7 +77,11 @@ const TECHNICAL: readonly (readonly [RegExp, string])[] = [
   ],
   [/duplicate key value/i, 'This is there already.'],
   [/row-level security|permission denied for|insufficient_privilege/i, NO_ACCESS],
-  [/coerce the result to a single JSON|\(or no\) rows returned/i, "This isn't here any more, or you can't see it."],
+  // An address may hold any text in place of an id.
+  [
+    /coerce the result to a single JSON|\(or no\) rows returned|invalid input syntax for type uuid/i,
+    "This isn't here any more, or you can't see it.",
+  ],
   [
     /violates foreign key constraint/i,
     'This belongs to something that has changed since. Load it again, then try once more.',
