@@ -21,9 +21,9 @@ export const NOT_READ_YET: Profile = { firstName: null, onboarding: true, mobile
 async function profile(): Promise<Profile> {
   const userId = await signedInUserId()
   if (!userId) return NOT_READ_YET
-  const { data, error, status } = await readOwnProfile(userId)
-  // Without a connection there is no answer, and what was shown stays.
-  if (error && status === 0) throw new Error(error.message)
+  const { data, error } = await readOwnProfile(userId)
+  // Whoever was refused, or has no connection, may well have set up everything: what was shown stays.
+  if (error) throw error
   const state = isRecord(data?.onboarding_state) ? data.onboarding_state : {}
   return {
     firstName: data?.full_name?.split(' ', 1)[0] || null,

@@ -15,14 +15,16 @@ const memory = new Map<string, string>()
 
 export const pageStorage = {
   getItem: (key: string): string | null => memory.get(key) ?? kept?.getItem(key) ?? null,
-  setItem: (key: string, value: string): void => {
+  /** Tells whether it outlasts the page: there may be no room left. */
+  setItem: (key: string, value: string): boolean => {
     memory.set(key, value)
     try {
       kept?.setItem(key, value)
     } catch {
-      return // there is no room left
+      return false
     }
     if (kept) memory.delete(key)
+    return kept !== null
   },
   removeItem: (key: string): void => {
     memory.delete(key)

@@ -1,27 +1,31 @@
 /**
  * The signed-in session in the device's secure store, which takes short values only: a longer one is cut into pieces
- * under "<key>_0", "<key>_1" …, and "<key>_count" tells how many there are. The count is written last and deleted
- * first, so a write that was cut off leaves no session rather than one joined from old and new pieces.
+ * under "<key>_0", "<key>_1" …, and "<key>_count" tells how many there are.
  *
- * The backend client reads its session for each request, also while it stores a renewed one. Everything takes its turn
- * here: half-way through a write a reader would find nobody signed in.
+ * A phone may end the app between two writes, and the tabs of a browser read what another one has only half written. So a
+ * long value is first written beside the old one, under "<key>_next" in the same form. From the moment it is whole there,
+ * whoever reads takes it from there, until it stands in the old one's place too.
  */
 
 export interface TextStore {
   getItem(key: string): Promise<string | null>
   setItem(key: string, value: string): Promise<void>
   removeItem(key: string): Promise<void>
+  /** Runs this while no other tab of the browser does the same. A store that only one app uses needs none. */
+  alone?<Result>(work: () => Promise<Result>): Promise<Result>
 }
 
 const PIECE = 1_800
 
 const countKey = (key: string) => `${key}_count`
 const pieceKey = (key: string, index: number) => `${key}_${index}`
+const nextKey = (key: string) => `${key}_next`
 const ignored = () => undefined
 
 export function sessionStorageIn(store: TextStore): TextStore {
   const { getItem, setItem, removeItem } = inPieces(store)
   let last: Promise<unknown> = Promise.resolve()
+  /** The backend client reads its session for each request, also while it stores a renewed one: everything takes its turn. */
   const inTurn = <Answer>(work: () => Promise<Answer>): Promise<Answer> => {
     const mine = last.then(work)
     last = mine.catch(ignored)
@@ -41,7 +45,7 @@ export function sessionStorageIn(store: TextStore): TextStore {
   }
   const change = (work: () => Promise<void>): Promise<void> => {
     reads.clear()
-    return inTurn(work)
+    return inTurn(() => store.alone?.(work) ?? work())
   }
   return {
     getItem: (key) => reads.get(key) ?? read(key),
@@ -50,10 +54,8 @@ export function sessionStorageIn(store: TextStore): TextStore {
   }
 }
 
-const inPieces = (store: TextStore): TextStore => ({
-  async getItem(key) {
-    const count = await store.getItem(countKey(key))
-    if (!count) return store.getItem(key)
+function inPieces(store: TextStore): TextStore {
+  const joined = async (key: string, count: string): Promise<string | null> => {
     const pieces = Number.parseInt(count, 10)
     if (!(pieces > 0)) return ''
     let text = ''
@@ -63,30 +65,66 @@ const inPieces = (store: TextStore): TextStore => ({
       text += piece
     }
     return text
-  },
+  }
 
-  async setItem(key, value) {
-    if (value.length <= PIECE) {
-      await store.setItem(key, value)
-      await store.removeItem(countKey(key)).catch(ignored)
-      return
-    }
-    await store.removeItem(countKey(key))
-    await store.removeItem(key)
+  const read = async (key: string): Promise<string | null> => {
+    const count = await store.getItem(countKey(key))
+    return count ? joined(key, count) : store.getItem(key)
+  }
+
+  const readNext = async (key: string): Promise<string | null> => {
+    const count = await store.getItem(countKey(nextKey(key)))
+    return count ? joined(nextKey(key), count) : null
+  }
+
+  const writePieces = async (key: string, value: string): Promise<void> => {
     const pieces = Math.ceil(value.length / PIECE)
     for (let index = 0; index < pieces; index++) {
       await store.setItem(pieceKey(key, index), value.slice(index * PIECE, (index + 1) * PIECE))
     }
     await store.setItem(countKey(key), String(pieces))
-  },
+  }
 
-  async removeItem(key) {
+  /** The count goes first: pieces without it are no value. */
+  const removePieces = async (key: string): Promise<void> => {
     const count = await store.getItem(countKey(key))
-    if (count) {
-      const pieces = Number.parseInt(count, 10)
-      for (let index = 0; index < pieces; index++) await store.removeItem(pieceKey(key, index))
-      await store.removeItem(countKey(key))
-    }
-    await store.removeItem(key).catch(ignored)
-  },
-})
+    if (!count) return
+    await store.removeItem(countKey(key))
+    const pieces = Number.parseInt(count, 10)
+    for (let index = 0; index < pieces; index++) await store.removeItem(pieceKey(key, index))
+  }
+
+  const putNextInPlace = async (key: string): Promise<void> => {
+    const next = await readNext(key)
+    if (next === null) return
+    await writePieces(key, next)
+    await removePieces(nextKey(key))
+  }
+
+  return {
+    async getItem(key) {
+      const value = (await readNext(key)) ?? (await read(key))
+      // Another tab may have begun to replace it meanwhile.
+      return (await readNext(key)) ?? value
+    },
+
+    async setItem(key, value) {
+      // A write that was cut off may have left the only whole value there.
+      await putNextInPlace(key)
+      if (value.length <= PIECE) {
+        await store.setItem(key, value)
+        await store.removeItem(countKey(key)).catch(ignored)
+        return
+      }
+      await writePieces(nextKey(key), value)
+      await putNextInPlace(key)
+    },
+
+    async removeItem(key) {
+      // A short value from before the pieces would count again without them.
+      await store.removeItem(key).catch(ignored)
+      await removePieces(key)
+      await removePieces(nextKey(key))
+    },
+  }
+}

@@ -1,5 +1,11 @@
 import '@/client/platform/crypto'
-import { AuthRetryableFetchError, createClient, isAuthRetryableFetchError, type Session } from '@supabase/supabase-js'
+import {
+  type AuthError,
+  AuthRetryableFetchError,
+  createClient,
+  isAuthRetryableFetchError,
+  type Session,
+} from '@supabase/supabase-js'
 import { onFrontChange } from '@/client/platform/app-state'
 import { errorMessage, NO_CONNECTION, throwPlain } from '@/client/requests/api-error'
 import { departuresSoFar, forAsker, noteSignedIn, noteSignedOut, onGone } from '@/client/requests/asker'
@@ -111,6 +117,24 @@ onFrontChange((inFront) => {
   if (inFront) supabase.auth.startAutoRefresh()
   else supabase.auth.stopAutoRefresh()
 })
+
+/**
+ * The tabs of a browser share one session, and after a sleep all of them renew its token. The client drops the answer of
+ * whoever comes later, and says that nobody is signed in: the session that another tab has stored meanwhile counts.
+ */
+type Renewal = (refreshToken: string) => Promise<{ data: Session | null; error: AuthError | null }>
+// biome-ignore lint/complexity/useLiteralKeys: it is private, and every renewal passes through it
+const renew: Renewal = supabase.auth['_callRefreshToken'].bind(supabase.auth)
+const renewOrTakeOver: Renewal = async (refreshToken) => {
+  const answer = await renew(refreshToken)
+  if (!answer.error) return answer
+  const held = await sessionKeptBy(supabase)
+  if (!held || held.refresh_token === refreshToken) return answer
+  const isOver = (held.expires_at ?? 0) * 1000 <= Date.now()
+  return isOver ? renewOrTakeOver(held.refresh_token) : { data: held, error: null }
+}
+// biome-ignore lint/complexity/useLiteralKeys: the same
+supabase.auth['_callRefreshToken'] = renewOrTakeOver
 
 /** A smaller difference does no harm: tokens are renewed earlier than that before their end. */
 const CLOCKS_DIFFER_S = 60
