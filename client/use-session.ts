@@ -1,8 +1,9 @@
 import type { Session } from '@supabase/supabase-js'
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { gateAskedAhead } from '@/client/gate-ahead'
 import { onFrontChange } from '@/client/platform/app-state'
 import { whenBroughtBack } from '@/client/platform/brought-back'
+import { departuresSoFar, onGone } from '@/client/requests/asker'
 import { heldSession } from '@/client/requests/signed-in'
 import { onSigninRefused, type SigninGate, signinGateOf } from '@/client/requests/signin-gate'
 import { supabase } from '@/client/requests/supabase'
@@ -35,6 +36,12 @@ export function useSession(): Session | null | undefined {
   }, [userId])
   return session
 }
+
+/**
+ * Changes whenever somebody has gone. What their screens wait for never comes, so whoever is here next gets new ones: also
+ * the same person, who signed out and in again in another tab while this one slept.
+ */
+export const useDepartures = (): number => useSyncExternalStore(onGone, departuresSoFar)
 
 /** A screen full of refused requests asks for one new check, not for many. */
 const AFTER_REFUSAL_MS = 5_000

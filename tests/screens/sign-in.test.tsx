@@ -14,7 +14,7 @@ import { ScreenBoundary } from '@/components/shell/error-screen'
 import { redirectSystemPath } from '@/routes/+native-intent'
 import { NOW } from '@/tests/firm'
 import { ACCOUNT, addAccount, codeNow } from '@/tests/screens/accounts'
-import { failNext, openApp } from '@/tests/screens/app'
+import { failNext, holdAnswers, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
 const type = (label: string, text: string) =>
@@ -211,6 +211,30 @@ test('refused requests share one prompt, which rests once it was left; the next 
   await tabs()
   ask()
   await screen.findByText('Approving needs a code.')
+})
+
+test('a tab that slept while its person signed out and in again in another one waits for nothing that was dropped', async () => {
+  const { id } = await currentFirm().add('projects', { name: 'Pier', status: 'in_progress' })
+  await openApp(`/project/${id}/defects`, { as: 'owner' })
+  await screen.findByText('Nothing open')
+  press('Log a defect')
+  fireEvent.change(screen.getByPlaceholderText('Chipped benchtop edge at the till'), { target: { value: 'Chipped' } })
+  const arrive = holdAnswers(/\/defects/)
+  press('Log it')
+  await waitFor(() => expect(screen.getByRole('button', { name: 'Log it' }).getAttribute('aria-busy')).toBe('true'))
+  const { data } = await supabase.auth.getSession()
+  await act(async () => {
+    // It hears of both in one go.
+    // biome-ignore lint/complexity/useLiteralKeys: it is private, and what another tab tells comes in by it
+    const hear = (event: string, session: unknown) => supabase.auth['_notifyAllSubscribers'](event, session, false)
+    hear('SIGNED_OUT', null)
+    hear('SIGNED_IN', data.session)
+  })
+  arrive()
+  const again = await screen.findByRole('button', { name: 'Log it', busy: false })
+  expect(screen.getByDisplayValue('Chipped')).toBeTruthy()
+  fireEvent.click(again)
+  await screen.findByText('Chipped')
 })
 
 test('nothing goes to the AI before the person agrees', async () => {
