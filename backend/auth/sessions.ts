@@ -7,8 +7,9 @@ import { signToken } from '@/backend/token'
 import { newToken } from '@/domain/shared/tokens'
 
 /**
- * Sessions. Each has a chain of refresh tokens: using one revokes it and gives the next. A token that comes again soon
- * was only asked for twice at once and gets the current one; later it may have been stolen, and the session ends.
+ * Sessions. Each has a chain of refresh tokens: using one revokes it and gives the next. Whoever comes with the one before
+ * the current may never have got the answer, and gets the current one at any time. An older one that comes again soon was
+ * only asked for twice at once; later it may have been stolen, and the session ends.
  */
 
 const ACCESS_SECONDS = 3600
@@ -88,12 +89,13 @@ interface StoredToken {
   user_id: string
   revoked: boolean
   updated_at: Date
+  parent: string | null
 }
 
 /** The next tokens of a session; a fault that ends the session is returned, so that what it wrote stays. */
 export async function refreshSession(backend: Backend, sql: Sql, token: string): Promise<SessionRecord | AuthFault> {
   const now = backend.now()
-  const columns = 'token, session_id, user_id, revoked, updated_at'
+  const columns = 'token, session_id, user_id, revoked, updated_at, parent'
   const found = await sql.query<StoredToken>(
     `select ${columns} from auth.refresh_tokens where token = $1 and session_id is not null`,
     [token],
@@ -114,7 +116,8 @@ export async function refreshSession(backend: Backend, sql: Sql, token: string):
     return new AuthFault(400, 'refresh_token_not_found', 'Invalid Refresh Token: Refresh Token Not Found')
   }
   if (asked.revoked) {
-    if (now.getTime() - asked.updated_at.getTime() <= REUSE_SECONDS * 1000) {
+    const isSoon = now.getTime() - asked.updated_at.getTime() <= REUSE_SECONDS * 1000
+    if (isSoon || current.parent === asked.token) {
       return sessionRecord(backend, sql, sessionId, current.token)
     }
     await sql.query('delete from auth.sessions where id = $1', [sessionId])

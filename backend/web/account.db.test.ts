@@ -101,7 +101,7 @@ test('a provider sign-in starts a business and its code works once, for the app 
   expect((await firm.fetch(`${elsewhere}&email=sam.hill%40mail.test`)).status).toBe(400)
 })
 
-test('a refresh token asked for twice at once works; one that comes back late ends the session', async () => {
+test('a refresh token works again while its answer may be lost; an older one that comes back late ends the session', async () => {
   await call(null, 'POST /api/auth/signup', NEW)
   const { data } = await signedOut().auth.signInWithPassword({ email: NEW.email, password: NEW.password })
   const refresh_token = data.session?.refresh_token ?? ''
@@ -111,8 +111,11 @@ test('a refresh token asked for twice at once works; one that comes back late en
   await firm.backend.asService((sql) =>
     sql.query(`update auth.refresh_tokens set updated_at = updated_at - interval '1 minute'`),
   )
+  const current = first.data.session?.refresh_token ?? ''
+  expect((await refresh(refresh_token)).data.session?.refresh_token).toBe(current)
+  expect((await refresh(current)).error).toBeNull()
   expect((await refresh(refresh_token)).error?.code).toBe('refresh_token_already_used')
-  expect((await refresh(first.data.session?.refresh_token ?? '')).error?.code).toBe('refresh_token_not_found')
+  expect((await refresh(current)).error?.code).toBe('refresh_token_not_found')
 })
 
 test('a reset link sets a new password, and is good once', async () => {
