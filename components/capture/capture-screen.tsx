@@ -85,7 +85,9 @@ function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | n
           )}
           {/* The list of jobs may lie below the fold. */}
           {lacksJob && <Text style={styles.lack}>Choose the job.</Text>}
-          <Button variant="accent" icon={icon} label={label} disabled={!canSave} loading={saving} onPress={save} />
+          {!isWithheld && (
+            <Button variant="accent" icon={icon} label={label} disabled={!canSave} loading={saving} onPress={save} />
+          )}
         </>
       }
     >

@@ -4,6 +4,7 @@ import {
   costLines,
   EMPTY_VARIATION,
   filterVariations,
+  movesFor,
   newVariation,
   variationPills,
   variationTotals,
@@ -55,4 +56,13 @@ test('money and counts by where a variation stands', () => {
 test('the parts of a price that there are, and its margin as people write it', () => {
   const parts = { labour_cost: '-80', materials_cost: 0, subcontractor_cost: null, margin_pct: 22.46333688 }
   expect(costLines(parts).map(({ label, value }) => `${label} ${value}`)).toEqual(['Labour −$80', 'Margin 22.46%'])
+})
+
+test.each([
+  ['draft', [], ['submitted_to_client', 'approved', 'absorbed']],
+  ['draft', ['variations.send'], ['approved', 'absorbed']],
+  ['submitted_to_client', ['variations.approve'], ['rejected', 'on_hold']],
+  ['submitted_to_client', ['variations.edit'], []],
+])('a variation that is %s, for somebody without %j, can become %j', (status, missing: string[], moves) => {
+  expect(movesFor({ status }, (right) => !missing.includes(right))).toEqual(moves)
 })
