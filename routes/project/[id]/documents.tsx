@@ -20,7 +20,7 @@ import { keptRows } from '@/components/ui/kept-rows'
 import { openWhenKnown } from '@/components/ui/open-web'
 import { SearchField } from '@/components/ui/search-list'
 import { spacing } from '@/components/ui/theme'
-import { type Load, useLoad } from '@/components/ui/use-load'
+import { isMissing, type Load, useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
 import { LoadedArea, useRights } from '@/components/ui/withheld'
 
@@ -80,7 +80,8 @@ export default function DocumentsScreen() {
         title={name || 'Documents'}
         right={
           mayAdd &&
-          documents.data !== null && (
+          documents.data !== null &&
+          !isMissing(documents) && (
             <IconButton icon="add" label="Add a photo or file" disabled={uploading !== null} onPress={add} />
           )
         }
