@@ -7,6 +7,7 @@ import type { RfiDetail, RfiFile } from '@/client/rfis-api'
 import { Button, Card, Group, KeyValue, Notice, Num, Row, SectionLabel } from '@/components/ui'
 import { openWeb, openWhenKnown } from '@/components/ui/open-web'
 import { colors, type } from '@/components/ui/theme'
+import { useRights } from '@/components/ui/withheld'
 import {
   normaliseRfiStatus,
   RFI_CLOSE_OUTCOME_LABELS,
@@ -84,7 +85,7 @@ function useFiles() {
       setOpening((now) => (now === id ? null : now))
     }
   }
-  return { open, isOpening: (file: RfiFile) => file.id === opening }
+  return { open, mayOpen: useRights()('documents.view'), isOpening: (file: RfiFile) => file.id === opening }
 }
 
 interface QuestionProps extends Pick<RfiDetail, 'rfi' | 'files'> {
@@ -116,7 +117,7 @@ export const Question = ({ rfi, files, canAddPhoto, isBusy, onPhoto }: QuestionP
 )
 
 function QuestionFiles({ files }: Pick<RfiDetail, 'files'>) {
-  const { open, isOpening } = useFiles()
+  const { open, mayOpen, isOpening } = useFiles()
   const ofQuestion = files.filter((file) => file.kind !== 'response')
   if (ofQuestion.length === 0) return null
   return (
@@ -128,7 +129,7 @@ function QuestionFiles({ files }: Pick<RfiDetail, 'files'>) {
           title={file.name || 'File'}
           subtitle={shortDate(file.created_at)}
           right={isOpening(file) && <ActivityIndicator size="small" color={colors.accent} />}
-          onPress={() => open(file)}
+          onPress={mayOpen ? () => open(file) : undefined}
         />
       ))}
     </Group>
@@ -158,7 +159,7 @@ export function Drawings({ projectId, drawings }: Pick<RfiDetail, 'drawings'> & 
 }
 
 export function Answers({ responses, files }: Pick<RfiDetail, 'responses' | 'files'>) {
-  const { open, isOpening } = useFiles()
+  const { open, mayOpen, isOpening } = useFiles()
   return (
     <>
       <SectionLabel right={<Num>{responses.length}</Num>}>answers</SectionLabel>
@@ -174,18 +175,24 @@ export function Answers({ responses, files }: Pick<RfiDetail, 'responses' | 'fil
               <Text style={type.caption}>{joined([by, day && shortDate(day)]) || 'recorded'}</Text>
               {files
                 .filter((file) => id !== null && file.kind === 'response' && file.response_id === id)
-                .map((file) => (
-                  <Button
-                    key={file.id}
-                    compact
-                    variant="ghost"
-                    icon="attach"
-                    label={file.name || 'File'}
-                    loading={isOpening(file)}
-                    onPress={() => open(file)}
-                    style={styles.file}
-                  />
-                ))}
+                .map((file) =>
+                  mayOpen ? (
+                    <Button
+                      key={file.id}
+                      compact
+                      variant="ghost"
+                      icon="attach"
+                      label={file.name || 'File'}
+                      loading={isOpening(file)}
+                      onPress={() => open(file)}
+                      style={styles.file}
+                    />
+                  ) : (
+                    <Text key={file.id} style={type.caption}>
+                      {file.name || 'File'}
+                    </Text>
+                  ),
+                )}
             </View>
           ))}
         </Group>
