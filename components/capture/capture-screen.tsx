@@ -11,7 +11,17 @@ import { Logged } from '@/components/capture/logged'
 import { PhotoStrip } from '@/components/capture/photo-strip'
 import { type Capture, type CaptureParams, useCapture } from '@/components/capture/use-capture'
 import { SEVERITIES } from '@/components/projects/defects-model'
-import { Button, Field, FilterPills, Header, Loading, Notice, Screen, SectionLabel } from '@/components/ui'
+import {
+  Button,
+  Field,
+  FilterPills,
+  Header,
+  LINE_TO_COME,
+  Loading,
+  Notice,
+  Screen,
+  SectionLabel,
+} from '@/components/ui'
 import { GroupRow } from '@/components/ui/group-row'
 import { useBelow } from '@/components/ui/kept-place'
 import { useMoves } from '@/components/ui/settled'
@@ -47,7 +57,7 @@ export function CaptureScreen() {
   if (capture.isComingBack) {
     return (
       <Screen>
-        <Header back title="Capture" />
+        <Header back eyebrow={LINE_TO_COME} title="Capture" />
         <Loading />
       </Screen>
     )
