@@ -373,6 +373,8 @@ describe('what the design leaves out is said, with the members', () => {
         wind: 'x',
         user: false,
       }))
+      const holdDowns = pass.bracing.elements.map(({ id, panel, holdDownKN }) => ({ element: id, panel, kN: holdDownKN, connector: 'hd-rod-m12', ok: true })) // biome-ignore format: a row
+      pass.tieDown = { netUpliftKPa: 0, trussTies: [], anchors: [], holdDowns, warnings: [] }
       pass.choices.walls['1/A'] = { member: 'mgp10-90x45', spacing: 100, auto: false }
       pass.choices.walls['0/A'] = { member: 'mgp10-90x45', spacing: 450, auto: true }
       const stud = {
@@ -440,6 +442,12 @@ describe('what is used up without a check is named, the worst first', () => {
       'Bracing should be spread evenly, … N-1 or N-2 (7000 mm away)',
     ],
     [
+      'a front without bracing, where the bracing that stands is too weak as well',
+      box(8000, 9000, { openings: doors('W', 2800, 1200, 5000) }),
+      { material: 'steel', site: { windClass: 'N5' }, roof: { ridge: 'x' } },
+      'Bracing should be spread evenly, … W-1 or W-2 (8000 mm away)',
+    ],
+    [
       'a narrow house with an open end',
       box(4000, 12_000, { openings: doors('N', 3000, 500) }),
       {},
@@ -456,6 +464,12 @@ describe('what is used up without a check is named, the worst first', () => {
       box(9000, 7000, { openings: doors('N', 4800, 700) }),
       { site: { windClass: 'C2' } },
       'No check sizes bottom plates, … N-1 (172%)',
+    ],
+    [
+      'a plate beside a hold-down that its bracing uses up',
+      box(6000, 6000, { openings: doors('N', 2600, 1200) }),
+      { site: { windClass: 'N6' }, roof: { ridge: 'x' } },
+      'No check sizes bottom plates, … N (147%)',
     ],
     [
       'studs beside a garage door',

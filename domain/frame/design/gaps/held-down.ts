@@ -1,11 +1,15 @@
+import { connectorTable } from '@/domain/frame/bracing/connectors'
 import { ascending } from '@/domain/frame/bracing/design-bracing'
 import { isUnder, planPointOn } from '@/domain/frame/connections/connection-context'
-import { type BracingPush, type BracingPushes, gustsFromAbove } from '@/domain/frame/design/gaps/bracing-pushes'
+import type { BracingPush, BracingPushes } from '@/domain/frame/design/gaps/bracing-pushes'
 import { CLEARLY, type DesignGap, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
 import { liftedAnchors } from '@/domain/frame/design/gaps/lifted-anchors'
 import { pushesOnStuds } from '@/domain/frame/design/gaps/pressed-studs'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { bottomPlateUse, pullsOnPlates } from '@/domain/frame/design/roof-loads/lifted-plates'
+import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
+import { shareOf } from '@/domain/frame/design/roof-loads/panel-studs'
+import type { FramePanel } from '@/domain/frame/records/frame-records'
 import { groupBy } from '@/domain/shared/lists'
 import { sum } from '@/domain/shared/numbers'
 
@@ -29,20 +33,72 @@ function tiesUnderTies({ storeys, panels, bracing }: DesignPass): string[] {
   return [...new Set(walls)]
 }
 
-/** The panels whose bottom plates the studs bend too far between their anchors. Hold-downs of bracing hold them too. */
+/** What the hold-downs of a panel's bracing have left for its bottom plate in a gust, in N, by their places. */
+function leftInHoldDowns(
+  { tieDown, bracing, spec }: DesignPass,
+  { label }: FramePanel,
+  gust: readonly BracingPush[],
+): Map<number, number> {
+  const connectors = connectorTable(spec.tieDown?.connectors)
+  const capacities = new Map(
+    tieDown?.holdDowns.map(({ element, connector }) => [element, connectors.get(connector ?? '')?.capacityKN ?? 0]),
+  )
+  const ends = [
+    ...bracing.elements
+      .filter(({ panel }) => panel === label)
+      .flatMap(({ id, x0, x1 }) => [x0, x1].map((x) => ({ x, kN: capacities.get(id) ?? 0 }))),
+    ...gust.filter(({ isFromAbove }) => !isFromAbove),
+  ]
+  const atPlaces = groupBy(ends, ({ x }) => Math.round(x))
+  return new Map([...atPlaces].map(([x, together]) => [x, 1000 * sum(together.map(({ kN }) => kN))]))
+}
+
+interface HeldPlate {
+  /** The places where the plate is held. */
+  held: number[]
+  pulls: readonly PointLoad[]
+}
+
+/**
+ * How the plate is held, first with all hold-downs, then without those that gave way. One that has too little left takes
+ * that off the pulls around it, and holds no further.
+ */
+function waysHeld(
+  anchors: readonly number[],
+  left: ReadonlyMap<number, number>,
+  pulls: readonly PointLoad[],
+): HeldPlate[] {
+  const held = ascending([...new Set([...anchors, ...left.keys()])])
+  const shareAt = (at: number, { x }: PointLoad) => shareOf(held, held.indexOf(at), x)
+  const weak = [...left].flatMap(([at, holds]) => {
+    const pull = sum(pulls.map((load) => load.P * shareAt(at, load)))
+    return pull > holds ? [{ at, taken: Math.max(0, holds) / pull }] : []
+  })
+  if (weak.length === 0) return [{ held, pulls }]
+  const others = new Map([...left].filter(([place]) => !weak.some(({ at }) => at === place)))
+  const rest = pulls.map((load) => ({
+    ...load,
+    P: load.P * (1 - sum(weak.map(({ at, taken }) => taken * shareAt(at, load)))),
+  }))
+  return [{ held, pulls }, ...waysHeld(anchors, others, rest)]
+}
+
+/** The panels whose bottom plates the studs bend too far between their anchors. Hold-downs of bracing help, if they can. */
 export function liftedPlates(pass: DesignPass, bracing: BracingPushes): MemberUse[] {
-  const anchors = new Map(pass.tieDown?.anchors.map(({ panel, positions }) => [panel, positions]))
+  const anchorsOf = new Map(pass.tieDown?.anchors.map(({ panel, positions }) => [panel, positions]))
   const byRoof = pullsOnPlates(pass)
   const uses = pass.panels.map((panel) => {
-    const ownBracing = (bracing.get(panel) ?? []).filter(({ isFromAbove }) => !isFromAbove)
-    const held = ascending([...(anchors.get(panel.label) ?? []), ...ownBracing.map(({ x }) => x)])
-    const usedBy = (pushes: readonly BracingPush[]): number => {
-      const onStuds = pushesOnStuds(panel, pushes).map(({ x, kN }) => ({ x, P: -1000 * kN }))
+    const anchors = anchorsOf.get(panel.label) ?? []
+    const usedIn = (gust: readonly BracingPush[]): number => {
+      const fromAbove = gust.filter(({ isFromAbove }) => isFromAbove)
+      const onStuds = pushesOnStuds(panel, fromAbove).map(({ x, kN }) => ({ x, P: -1000 * kN }))
       const atPlaces = groupBy([...(byRoof.get(panel) ?? []), ...onStuds], ({ x }) => x)
-      const pulls = [...atPlaces].map(([x, loads]) => ({ x, P: sum(loads.map(({ P }) => P)) }))
-      return bottomPlateUse(panel, pulls, held, pass.spec.sections)
+      const pulls = [...atPlaces].map(([x, loads]) => ({ x, P: sum(loads.map(({ P }) => P)) })).filter(({ P }) => P > 0)
+      const ways = waysHeld(anchors, leftInHoldDowns(pass, panel, gust), pulls)
+      return Math.max(...ways.map((way) => bottomPlateUse(panel, way.pulls, way.held, pass.spec.sections)))
     }
-    return { name: panel.label, use: Math.max(...[[], ...gustsFromAbove(bracing, panel)].map(usedBy)) }
+    const gusts = groupBy(bracing.get(panel) ?? [], ({ gust }) => gust).values()
+    return { name: panel.label, use: Math.max(...[[], ...gusts].map(usedIn)) }
   })
   return uses.filter(({ use }) => use > CLEARLY)
 }
