@@ -101,12 +101,15 @@ test.each<[string, number, string, unknown]>([
   if (result instanceof ApiError) expect((ended as ApiError).status).toBe(result.status)
 })
 
-test('the sign-in page of a hotel’s network has not taken the message', async () => {
-  vi.stubGlobal('fetch', async () => new Response('<html>', { headers: { 'Content-Type': 'text/html' } }))
+test('the sign-in page of a hotel’s network has not taken the message; an empty answer of the same type has', async () => {
+  const headers = { 'Content-Type': 'text/html; charset=utf-8' }
+  vi.stubGlobal('fetch', async () => new Response('<html>', { headers }))
   const onTaken = vi.fn()
-  const { done } = chatApi.send('a', 'Hi', { onTaken, onText: () => undefined })
-  await expect(done).rejects.toThrow(NO_CONNECTION)
+  const send = () => chatApi.send('a', 'Hi', { onTaken, onText: () => undefined }).done
+  await expect(send()).rejects.toThrow(NO_CONNECTION)
   expect(onTaken).not.toHaveBeenCalled()
+  vi.stubGlobal('fetch', async () => new Response('', { status: 202, headers }))
+  expect(await send()).toEqual({ queued: true })
 })
 
 test('a stopped reply says nothing more, and a silent one ends', async () => {

@@ -144,7 +144,7 @@ export async function signUpWithEmail({ fullName, email, phone, password }: NewA
   } catch {
     return { ok: false, error: NO_CONNECTION }
   }
-  if (response.ok && isPage(response)) return { ok: false, error: NO_CONNECTION }
+  if (isPage(response)) return { ok: false, error: NO_CONNECTION }
   const answer: { error?: unknown; captcha?: unknown } | null = await response.json().catch(() => null)
   if (response.ok) {
     const account = { email, password, since: Date.now() }

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { isPage } from '@/client/requests/timed-fetch'
 
 const cleared = new Set<string>()
 vi.mock('expo-file-system', () => ({
@@ -17,6 +18,7 @@ const { sendForm } = await vi.importActual<typeof import('@/client/platform/send
 const UPLOAD = 'http://web.test/api/photos'
 
 let answer: { status: number; responseText: string; responseURL: string } | 'error' | 'timeout' = 'error'
+let answersType = 'application/json'
 const sent = vi.fn()
 
 class PhoneRequest {
@@ -25,6 +27,7 @@ class PhoneRequest {
   ontimeout = () => {}
   open = sent
   setRequestHeader = sent
+  getResponseHeader = () => answersType
   abort = () => this.onerror()
   send(body: unknown) {
     sent(body)
@@ -66,7 +69,7 @@ afterEach(() => {
   cleared.clear()
 })
 
-test('a phone sends a file by its address and under its own name, and tells an answer from a sign-in page', async () => {
+test('a phone sends a file by its address and under its own name, and tells an answer from the sign-in pages of Tarnel and of a hotel', async () => {
   answer = { status: 413, responseText: '{"error":"Too large"}', responseURL: UPLOAD }
   const refused = await send()
   expect([refused.status, await refused.json()]).toEqual([413, { error: 'Too large' }])
@@ -81,6 +84,10 @@ test('a phone sends a file by its address and under its own name, and tells an a
 
   answer = { status: 200, responseText: '<html>', responseURL: 'http://web.test/sign-in?next=x' }
   expect((await send()).status).toBe(302)
+
+  answer = { status: 200, responseText: '<html>', responseURL: UPLOAD }
+  answersType = 'text/html'
+  expect(isPage(await send())).toBe(true)
 })
 
 test('an upload without a connection ends, and one whose file is gone is not begun', async () => {

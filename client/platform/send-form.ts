@@ -44,8 +44,9 @@ export const sendForm = (address: string, { headers, body, signal }: FormToSend)
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
     request.onload = () => {
       const { status, responseText, responseURL } = request
-      const isRedirect = wasSentOn(address, responseURL ?? '')
-      resolve(isRedirect ? new Response(null, { status: 302 }) : new Response(responseText || null, { status }))
+      if (wasSentOn(address, responseURL ?? '')) return resolve(new Response(null, { status: 302 }))
+      const headers = { 'content-type': request.getResponseHeader('content-type') ?? '' }
+      resolve(new Response(responseText || null, { status, headers }))
     }
     request.onerror = () => reject(new Error('The form was not sent.'))
     // When the phone itself gives the connection up, that is all it tells.

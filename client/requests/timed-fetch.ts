@@ -79,8 +79,9 @@ export const isRedirect = (response: Response): boolean =>
   response.type === 'opaqueredirect' || (response.status >= 300 && response.status < 400)
 
 /** A page in place of an answer: the network of a hotel gives its own to every question, until the guest has signed in. */
-export const isPage = ({ headers }: Pick<Response, 'headers'>): boolean =>
-  headers.get('content-type')?.startsWith('text/html') ?? false
+export const isPage = ({ status, headers }: Pick<Response, 'status' | 'headers'>): boolean =>
+  // A service may give an empty answer of another status this type.
+  status === 200 && /^text\/html/i.test(headers.get('content-type') ?? '')
 
 /** What an answer with this text holds. */
 export function parsedOf<Answer>(response: Response, text: string): Answer {
