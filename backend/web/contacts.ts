@@ -63,7 +63,8 @@ const listPeople = forFirm('GET /api/contacts/people', async (call) => {
   demand(call, 'contacts.view')
   const column = call.query.has('id') ? 'id' : 'company_id'
   const value = call.query.get(column)
-  if (!isId(value)) return refuse(400, `"${column}" must be an id.`)
+  // The phone asks for the company at the same time, and shows the refusal that comes first.
+  if (!isId(value)) return { people: [] }
   const { rows } = await call.backend.asService((sql) =>
     sql.query(`select ${PERSON} from contacts where organisation_id = $1 and ${column} = $2 order by ${PEOPLE_FIRST}`, [
       call.context.orgId,
