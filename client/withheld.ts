@@ -1,47 +1,20 @@
 import { supabase } from '@/client/requests/supabase'
-import type { PermissionKey } from '@/domain/access/permission-catalogue'
 
 /** The areas of a person's permissions whose rows the phone reads by itself. */
 const AREAS = ['projects', 'tasks', 'crm', 'estimates', 'documents', 'subcontractors', 'variations', 'defects'] as const
 export type Area = (typeof AREAS)[number]
 
-type Names = ReadonlySet<string>
-
-/** None where there is no answer: the services refuse by themselves what a person may not do. */
-const answerTo = async (question: PromiseLike<{ data: string[] | null }>): Promise<Names> => {
+/**
+ * Those that were withheld from the person: the database shows no row of them, as if there were none. None where there is
+ * no answer: the services refuse by themselves what a person may not do.
+ */
+export async function withheldAreas(): Promise<ReadonlySet<string>> {
   try {
-    return new Set((await question).data)
+    return new Set((await supabase.rpc('withheld_areas', { p_areas: [...AREAS] })).data)
   } catch {
     return new Set()
   }
 }
-
-/** Those that were withheld from the person: the database shows no row of them, as if there were none. */
-export const withheldAreas = (): Promise<Names> => answerTo(supabase.rpc('withheld_areas', { p_areas: [...AREAS] }))
-
-/** What the services ask for before they take what a person fills in or presses on a screen. */
-const RIGHTS = [
-  'projects.edit',
-  'tasks.edit',
-  'crm.edit',
-  'drawings.edit',
-  'defects.edit',
-  'variations.edit',
-  'variations.approve',
-  'variations.send',
-  'documents.view',
-  'documents.edit',
-  'contacts.edit',
-  'subcontractors.invite',
-  'job-costs.edit',
-  'comms.send',
-  'crew.edit',
-  'timesheets.edit',
-] as const satisfies readonly PermissionKey[]
-export type Right = (typeof RIGHTS)[number]
-
-/** Those that the person doesn't hold: what needs one would be refused. */
-export const missingRights = (): Promise<Names> => answerTo(supabase.rpc('view_only_areas', { p_areas: [...RIGHTS] }))
 
 const isEmptyList = (loaded: unknown): boolean => Array.isArray(loaded) && loaded.length === 0
 

@@ -1,5 +1,5 @@
 import type { NewVariation, Variation } from '@/client/variations-api'
-import type { Right } from '@/client/withheld'
+import type { PermissionKey } from '@/domain/access/permission-catalogue'
 import {
   OPEN_VARIATION_STATUSES,
   VARIATION_MOVES,
@@ -40,13 +40,16 @@ export const filterVariations = <Shown extends Pick<Variation, 'status' | 'varia
     .sort((one, other) => numberedCollator.compare(other.variation_number ?? '', one.variation_number ?? ''))
 
 /** What a move needs besides the right to edit variations. */
-const NEEDED: Readonly<Partial<Record<VariationStatus, Right>>> = {
+const NEEDED: Readonly<Partial<Record<VariationStatus, PermissionKey>>> = {
   approved: 'variations.approve',
   submitted_to_client: 'variations.send',
 }
 
 /** What the person may make of a variation. */
-export function movesFor({ status }: Pick<Variation, 'status'>, may: (right: Right) => boolean): VariationStatus[] {
+export function movesFor(
+  { status }: Pick<Variation, 'status'>,
+  may: (right: PermissionKey) => boolean,
+): VariationStatus[] {
   if (!may('variations.edit')) return []
   return (VARIATION_MOVES[status] ?? []).filter((to) => may(NEEDED[to] ?? 'variations.edit'))
 }

@@ -76,6 +76,14 @@ export function effectivePermissions(member: Member): Set<PermissionKey> {
   return new Set([...CORE_AREA_KEYS, ...modules].flatMap(held))
 }
 
+/** What somebody who works for a firm may do there. An admin is denied nothing. */
+export function permissionsInFirm({ role, grants }: Pick<Member, 'role' | 'grants'>): ReadonlySet<string> {
+  const isAdmin = role === 'admin'
+  const held = effectivePermissions({ role, isAdmin, siteAdmin: false, grants, launchMode: false })
+  if (!isAdmin) for (const denied of deniedPermissions(grants)) held.delete(denied)
+  return held
+}
+
 /** The list in its fixed order, without repeats and without what has no effect. */
 export function normaliseGrants(grants: readonly string[]): string[] {
   const kept = new Set<string>()

@@ -1,17 +1,12 @@
 import { BadRequest } from '@/backend/web/serving/bodies'
 import type { FirmCall } from '@/backend/web/serving/route'
 import type { PermissionKey } from '@/domain/access/permission-catalogue'
-import { canAny, deniedPermissions, effectivePermissions, permissionRefusal } from '@/domain/access/permissions'
+import { canAny, permissionRefusal, permissionsInFirm } from '@/domain/access/permissions'
 
 type Caller = Pick<FirmCall, 'person'>
 
 /** What the caller may do in their firm, by their role and what they were granted or denied. */
-export function permissionsOf({ person }: Caller): ReadonlySet<string> {
-  const { role, isAdmin, grants } = person
-  const held = effectivePermissions({ role, isAdmin, siteAdmin: false, grants, launchMode: false })
-  if (!isAdmin) for (const denied of deniedPermissions(grants)) held.delete(denied)
-  return held
-}
+export const permissionsOf = ({ person }: Caller): ReadonlySet<string> => permissionsInFirm(person)
 
 /** Ends the request with a sentence for whoever may do none of this. */
 export function demand(caller: Caller, permission: PermissionKey, ...others: PermissionKey[]): void {
