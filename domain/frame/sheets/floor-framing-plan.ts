@@ -93,7 +93,7 @@ function gapNotes(gaps: readonly string[]): string[] {
   if (gaps.length === 0) return []
   const share = Math.max(3, Math.floor(GAP_LINES / gaps.length))
   return [
-    'What is left to the engineer stands in full, with every member, on the bracing and tie-down schedule.',
+    'What follows stands in full, with every member, on the bracing and tie-down schedule.',
     ...gaps.flatMap((gap) => wholeNote(gap, share)),
   ]
 }
