@@ -63,6 +63,7 @@ function lintelUses(pass: DesignPass, whose: FrameCheck['status']): MemberUse[] 
   })
 }
 
+/** Whether they pass their check or not. */
 export const lintelsUnderAll = (pass: DesignPass): MemberUse[] =>
   (['pass', 'fail'] as const).flatMap((status) => lintelUses(pass, status))
 
