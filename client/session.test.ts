@@ -133,6 +133,28 @@ test.each([
   await endSession()
 })
 
+test('nobody is signed out because the service renews no token for a while', async () => {
+  const session = { access_token: 'old', refresh_token: 'r', expires_at: 1, user: { id: 'sam' } }
+  // biome-ignore lint/complexity/useLiteralKeys: only the client knows where its session lies
+  await secureSessionStorage.setItem(supabase.auth['storageKey'], JSON.stringify(session))
+  vi.stubGlobal('fetch', async () => Response.json({ code: 'over_request_rate_limit' }, { status: 429 }))
+  expect(await accessToken().catch(errorMessage)).toBe(NO_CONNECTION)
+  await vi.advanceTimersByTimeAsync(40_000)
+  expect((await heldSession())?.user.id).toBe('sam')
+  await endSession()
+})
+
+test('a sign-out in another tab also ends the session that this one was storing', async () => {
+  vi.stubGlobal('fetch', async () =>
+    Response.json({ access_token: 'a.b.c', refresh_token: 'r', expires_in: 3_600, user: { id: 'sam' } }),
+  )
+  await supabase.auth.signInWithPassword({ email: 'sam@firm.test', password: 'x' })
+  await supabase.auth.refreshSession()
+  // biome-ignore lint/complexity/useLiteralKeys: it is private, and what another tab tells comes in by it
+  await supabase.auth['_notifyAllSubscribers']('SIGNED_OUT', null, false)
+  expect(await heldSession()).toBeNull()
+})
+
 test('whose profile is refused is not told to set up their business', async () => {
   const refusal = { code: '42501', message: 'permission denied for table profiles' }
   vi.stubGlobal('fetch', async (address: string) =>

@@ -20,6 +20,15 @@ const notRenewed = createListeners()
 
 const isRenewal = (address: string): boolean => address.includes('grant_type=refresh_token')
 
+const isOver = ({ expires_at = 0 }: Session): boolean => expires_at * 1000 <= Date.now()
+
+/** Asked too often, the service renews nothing for a while. The client would take that for the end of a session. */
+async function isPutOff(address: string, { status }: Response): Promise<boolean> {
+  if (status !== 429 || !isRenewal(address)) return false
+  const held = await sessionKeptBy(supabase)
+  return held !== null && isOver(held)
+}
+
 /** A request that goes out without the person's token would be answered as nobody's: with empty lists. */
 async function isSentAsNobody(address: string, headers: HeadersInit | undefined): Promise<boolean> {
   if (!/\/(rest|storage)\/v1\//.test(address)) return false
@@ -65,6 +74,7 @@ async function send(input: RequestInfo | URL, init?: RequestInit): Promise<Respo
     if (answer.ok && (isPage(answer) || (await isCutOff(address, answer, init?.method)))) {
       throw new TypeError(NO_CONNECTION)
     }
+    if (await isPutOff(address, answer)) throw new TypeError(NO_CONNECTION)
     return answer.ok && address.includes('/auth/v1/token') ? await byOwnClock(answer) : answer
   } catch (failure) {
     if (isRenewal(address)) notRenewed.tell()
@@ -102,9 +112,14 @@ export const supabase = createClient<Schema>(ADDRESS, SUPABASE_ANON_KEY, {
   global: { fetch: sendForAsker },
 })
 // Before anybody else hears of it.
-supabase.auth.onAuthStateChange((event, session) => {
+supabase.auth.onAuthStateChange(async (event, session) => {
   if (session) noteSignedIn(session.user.id)
-  else if (event === 'SIGNED_OUT') noteSignedOut()
+  if (event !== 'SIGNED_OUT') return
+  noteSignedOut()
+  // Another tab may have signed them out in the moment in which this one stored their renewed session, and told of it.
+  const held = await sessionKeptBy(supabase)
+  // biome-ignore lint/complexity/useLiteralKeys: it is private, and ends the session in every tab without asking anybody
+  if (held && held.access_token === renewedHere) await supabase.auth['_removeSession']()
 })
 
 // biome-ignore lint/complexity/useLiteralKeys: it is protected, and the questions to the database take their headers from it
@@ -118,6 +133,9 @@ onFrontChange((inFront) => {
   else supabase.auth.stopAutoRefresh()
 })
 
+/** The token that this tab was the last to get. */
+let renewedHere: string | null = null
+
 /**
  * The tabs of a browser share one session, and after a sleep all of them renew its token. The client drops the answer of
  * whoever comes later, and says that nobody is signed in: the session that another tab has stored meanwhile counts.
@@ -127,11 +145,13 @@ type Renewal = (refreshToken: string) => Promise<{ data: Session | null; error: 
 const renew: Renewal = supabase.auth['_callRefreshToken'].bind(supabase.auth)
 const renewOrTakeOver: Renewal = async (refreshToken) => {
   const answer = await renew(refreshToken)
-  if (!answer.error) return answer
+  if (answer.data) {
+    renewedHere = answer.data.access_token
+    return answer
+  }
   const held = await sessionKeptBy(supabase)
   if (!held || held.refresh_token === refreshToken) return answer
-  const isOver = (held.expires_at ?? 0) * 1000 <= Date.now()
-  return isOver ? renewOrTakeOver(held.refresh_token) : { data: held, error: null }
+  return isOver(held) ? renewOrTakeOver(held.refresh_token) : { data: held, error: null }
 }
 // biome-ignore lint/complexity/useLiteralKeys: the same
 supabase.auth['_callRefreshToken'] = renewOrTakeOver
