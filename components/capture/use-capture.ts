@@ -77,10 +77,16 @@ export function useCapture(params: CaptureParams) {
   const [confirming, setConfirming] = useState<Confirming | null>(null)
   const [filed, setFiled] = useState<{ uri: string; projectId: string; documentId: string } | null>(null)
 
+  const keepFiled = (photo: PhotoFile, documentId: string) => {
+    if (job) setFiled({ uri: photo.uri, projectId: job.id, documentId })
+  }
+
   const navigation = useNavigation<{ setParams: (params: CaptureParams) => void }>()
   const isJobKnown = job !== null || jobPicker.jobs !== undefined || noJobs !== null
   const isComingBack = usePaperLeftOpen(params.step === 'check', isJobKnown && !captureKind.isFirstLook, (paper) => {
-    if (paper?.kind === paperKind && paper.projectId === job?.id) setConfirming({ ...paper, leftOpen: paper })
+    if (paper?.kind !== paperKind || paper.projectId !== job?.id) return
+    setConfirming({ ...paper, leftOpen: paper })
+    if (paper.photo && paper.documentId) keepFiled(paper.photo, paper.documentId)
   })
 
   const note = form.note.trim()
@@ -197,9 +203,7 @@ export function useCapture(params: CaptureParams) {
      * Empties the form once its paper is recorded: the next capture begins without it, also when this one is only left.
      */
     emptyForm: () => draft.clear(draft.saveId),
-    keepFiled: (photo: PhotoFile, documentId: string) => {
-      if (job) setFiled({ uri: photo.uri, projectId: job.id, documentId })
-    },
+    keepFiled,
   }
 }
 

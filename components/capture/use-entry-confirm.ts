@@ -118,6 +118,8 @@ export function useEntryConfirm(props: EntryConfirmProps) {
     setProblems(found)
     if (found.length > 0) return
     setSaving(true)
+    // Also what was only read: loaded anew before the answer has come, the page sends it again under the same id.
+    typed.change({ photo, documentId, entry })
     try {
       const body = entrySaveBody({ kind, projectId, documentId, state: { ...entry, values } })
       const saved = await typed.send((saveId) => entriesApi.save(body, { saveId }))

@@ -18,11 +18,16 @@ import { type CaptureEntryKind, type EntryState, entryFromRead } from '@/domain/
  */
 export type PhotoStage = 'idle' | 'filing' | 'unfiled' | 'reading' | 'unread'
 
+/** One that was taken here goes out before it has been copied, which would give it a name that outlasts the page. */
+interface PaperPhoto extends PhotoFile {
+  uploadId?: string
+}
+
 /** The answer to an upload may be lost: the next try, also after going back or a restart, files no second copy. */
 const uploadIds = new WeakMap<PhotoFile, string>()
 
-function uploadIdOf(photo: PhotoFile, projectId: string): string | undefined {
-  const id = uploadIds.get(photo) ?? keptNameOf(photo.uri) ?? newSaveId()
+function uploadIdOf(photo: PaperPhoto, projectId: string): string | undefined {
+  const id = photo.uploadId ?? uploadIds.get(photo) ?? keptNameOf(photo.uri) ?? newSaveId()
   uploadIds.set(photo, id)
   return stepOf(id, projectId)
 }
@@ -100,9 +105,10 @@ export function usePaperPhoto({ kind, projectId, firstPhoto, firstDocumentId, is
     try {
       const [first] = await takePhoto()
       if (!first || !isShown()) return
-      setPhoto(first)
+      const taken: PaperPhoto = { ...first, uploadId: newSaveId() }
+      setPhoto(taken)
       setDocumentId(null)
-      await fileAndRead(first, null)
+      await fileAndRead(taken, null)
     } catch (failure) {
       setNotice(errorMessage(failure))
     }

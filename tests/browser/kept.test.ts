@@ -87,6 +87,38 @@ test('a docket that is being checked is there as it was after the page was loade
   await page.getByRole('button', { name: 'Type the docket in' }).waitFor()
 })
 
+test('a receipt whose page was loaded anew before an answer came is filed and recorded once', async () => {
+  const page = await openApp('/capture?kind=receipt', { as: 'olive@harbourbuild.example' })
+  await tap(page.getByRole('button', { name: /^Little Lantern/ }))
+  await tap(page.getByRole('button', { name: 'Type the receipt in' }))
+  const sent = { upload: new Set<string>(), entries: new Set<string>() }
+  /** What is sent there arrives, and its answer gets lost. `id`: what the page must have kept by then. */
+  const loadAnewDuring = async (step: keyof typeof sent, id: string, send: () => Promise<unknown>) => {
+    const address = new RegExp(`/api/entries${step === 'upload' ? '/upload' : ''}$`)
+    page.on('request', (request) => {
+      if (address.test(request.url())) sent[step].add(request.headers()['idempotency-key'] ?? '')
+    })
+    const arrived = new Promise((resolve) => {
+      page.route(address, (route) => route.fetch().then(resolve), { times: 1 })
+    })
+    await send()
+    await arrived
+    await page.waitForFunction((id) => Object.values(localStorage).some((kept) => kept.includes(id)), id)
+    await page.reload()
+    await page.getByRole('button', { name: 'Confirm and save' }).waitFor()
+  }
+  await loadAnewDuring('upload', 'uploadId', async () => {
+    const camera = page.waitForEvent('filechooser')
+    await tap(page.getByRole('button', { name: 'Photograph the receipt' }))
+    await tap(page.getByRole('button', { name: 'Agree and continue' }))
+    await (await camera).setFiles({ name: 'receipt Stringybark 880377.png', mimeType: 'image/png', buffer: PICTURE })
+  })
+  await loadAnewDuring('entries', 'saveId', () => tap(page.getByRole('button', { name: 'Confirm and save' })))
+  await tap(page.getByRole('button', { name: 'Confirm and save' }))
+  await page.getByRole('button', { name: 'Capture another' }).waitFor()
+  expect([sent.upload.size, sent.entries.size]).toEqual([1, 1])
+})
+
 test('two tabs keep what is filled in in either of them', async () => {
   const one = await openApp('/projects', { as: 'jack@harbourbuild.example' })
   await tap(one.getByRole('button', { name: /Little Lantern/ }))
