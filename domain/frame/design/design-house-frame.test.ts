@@ -442,12 +442,6 @@ describe('what is used up without a check is named, the worst first', () => {
       'Bracing should be spread evenly, … N-1 or N-2 (7000 mm away)',
     ],
     [
-      'a front without bracing, where the bracing that stands is too weak as well',
-      box(8000, 9000, { openings: doors('W', 2800, 1200, 5000) }),
-      { material: 'steel', site: { windClass: 'N5' }, roof: { ridge: 'x' } },
-      'Bracing should be spread evenly, … W-1 or W-2 (8000 mm away)',
-    ],
-    [
       'a narrow house with an open end',
       box(4000, 12_000, { openings: doors('N', 3000, 500) }),
       {},

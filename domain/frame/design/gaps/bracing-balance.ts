@@ -104,6 +104,9 @@ export function openSides(pass: DesignPass): Record<OpenSide, string[]> {
       })
       .filter(({ away, isPushBeyond }) => away > duty.widestGap / 2 || (away > 0 && isPushBeyond))
     const isHeld = open.length > 0 && !isTwisted(pass, direction, duty.push)
+    // Bracing that doesn't do anyway gets more walls first, and is looked at again with these.
+    const getsMore = direction.status === 'fail' || isUnderBraced(direction, duty)
+    if (isHeld && getsMore) return []
     const heldAt = (away: number) => (away > (CLEARLY * duty.widestGap) / 2 ? 'far' : 'near')
     return open.map((line) => ({ ...line, side: isHeld ? heldAt(line.away) : 'twisted' }))
   })
