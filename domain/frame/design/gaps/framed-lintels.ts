@@ -42,14 +42,13 @@ export function framedLintel(
   return room + 1 < section.depth ? cutDown(section, room) : section
 }
 
-/** The openings without a lintel in walls that stand in the wind or carry something. */
+/** The openings without a lintel in walls that carry something. */
 export function missingLintels({ panels, checks, spec }: DesignPass): MemberUse[] {
   const checked = new Set(checks.map(({ id }) => id))
   return panels.flatMap((panel) =>
     (panel.params.openings ?? []).flatMap((_opening, index) => {
-      const isNeeded = panel.external || checked.has(`lintel:${panel.label}:${index + 1}`)
-      if (!isNeeded || framedLintel(panel, index, spec.sections)) return []
-      return [{ name: openingName(panel, index), use: Number.POSITIVE_INFINITY, figures: 'no lintel' }]
+      const isMissing = checked.has(`lintel:${panel.label}:${index + 1}`) && !framedLintel(panel, index, spec.sections)
+      return isMissing ? [{ name: openingName(panel, index), use: Number.POSITIVE_INFINITY, figures: 'no lintel' }] : []
     }),
   )
 }

@@ -7,8 +7,11 @@ import { wallMakeUpWeight } from '@/domain/frame/footing-loads/wall-weight'
 import { frameKey } from '@/domain/frame/records/frame-key'
 import type { FramePanel, FrameStorey, WallFraming } from '@/domain/frame/records/frame-records'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
-import { openingOfPart } from '@/domain/joinery/model/frames/wall-members'
 import { roundTo } from '@/domain/shared/rounding'
+
+const MEMBER_BREADTH = 45
+/** A lintel may be this far off the place that its opening gives it. */
+const SAME_PLACE = 2
 
 /** The walls with the lintels and studs that were chosen; as they are when nothing differs. */
 function framedAgain(pass: DesignPass, { index, plan, prefix, baseY, walls, ...set }: FrameStorey): WallFraming {
@@ -34,13 +37,11 @@ function framedAgain(pass: DesignPass, { index, plan, prefix, baseY, walls, ...s
 }
 
 /** Lintels that are deeper than the room over their opening: they are made as deep as fits. */
-function shallowLintels({ spec, checks }: DesignPass, { label, params, parts }: FramePanel): string[] {
-  const checked = new Set(checks.map(({ id }) => id))
-  return (params.openings ?? []).flatMap(({ lintel }, index) => {
-    // The usual one of timber does at any depth where the wall carries nothing.
-    if (!lintel && !checked.has(`lintel:${label}:${index + 1}`)) return []
-    const part = parts.find((candidate) => candidate.role === 'lintel' && openingOfPart(candidate) === index)
-    const section = sectionByKey(lintel ?? part?.material, spec.sections)
+function shallowLintels({ spec }: DesignPass, { label, params, parts }: FramePanel): string[] {
+  const breadth = sectionByKey(params.member, spec.sections)?.breadth ?? MEMBER_BREADTH
+  return (params.openings ?? []).flatMap(({ x, lintel }) => {
+    const section = lintel ? sectionByKey(lintel, spec.sections) : null
+    const part = parts.find(({ role, pos }) => role === 'lintel' && Math.abs(pos[0] - (x - breadth)) <= SAME_PLACE)
     if (!section || !part || part.h + 1 >= section.depth) return []
     return `${label}: the ${section.label} lintel needs ${Math.round(section.depth)}mm but only ${Math.round(part.h)}mm fits between the opening head and the top plate — lower the head or raise the frame.`
   })

@@ -80,15 +80,14 @@ describe('lintels', () => {
     expect(sized(door(900), {}, { roof: 3000, girderAt: 2960 }).lintel?.subject).not.toContain('girder')
   })
 
-  test.each<[string, PlanOpening, number, string | undefined, string]>([
-    ['one that was chosen', door(2400, { h: 2250 }), 6000, 'pass', 'LVL E13 200×45 lintel needs 200mm but only 100mm'],
-    ['one that fails', door(3000, { h: 2250 }), 15_000, 'fail', 'LVL E13 300×45 lintel needs 300mm but only 100mm'],
-    ['the usual one', door(1500, { h: 2250 }), 3000, 'pass', 'LVL E13 150×45 lintel needs 150mm but only 100mm'],
-    ['the usual one of a wall that carries nothing', door(1500, { h: 2250 }), 0, undefined, ''],
+  test.each<[string, PlanOpening, number, string, string[]]>([
+    ['one that was chosen', door(2400, { h: 2250 }), 6000, 'pass', ['LVL E13 200×45 lintel needs 200mm']],
+    ['one that fails', door(3000, { h: 2250 }), 15_000, 'fail', ['LVL E13 300×45 lintel needs 300mm']],
+    ['not the usual one', door(1500, { h: 2250 }), 3000, 'pass', []],
   ])('deeper than the room over the opening are said: %s', (_, opening, roof, status, said) => {
     const { lintel, warnings } = sized(opening, {}, { roof })
     expect(lintel?.status).toBe(status)
-    expect(warnings).toEqual(said ? [expect.stringMatching(`^N: the ${said} fits between the opening head`)] : [])
+    expect(warnings).toEqual(said.map((text) => expect.stringMatching(`^N: the ${text} but only 100mm fits between`)))
   })
 })
 
