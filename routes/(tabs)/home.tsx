@@ -11,6 +11,7 @@ import { NOT_READ_YET, today } from '@/client/today'
 import { orAskedAhead } from '@/client/today-ahead'
 import { unlessWithheld } from '@/client/withheld'
 import { TarnelWordmark } from '@/components/brand/wordmark'
+import { useKept } from '@/components/forms/use-kept'
 import { PracticeJobTag } from '@/components/projects/practice-job'
 import { AlertsCard } from '@/components/today/alerts-card'
 import { DecideCard } from '@/components/today/decide-card'
@@ -259,7 +260,8 @@ const SetupNotice = ({ tone, icon, text, onPress }: SetupNoticeProps) => (
 )
 
 function AskBox() {
-  const [text, setText] = useState('')
+  const { value: text, set } = useKept('question on Today', '')
+  const setText = (next: string) => set(next, next !== '')
   const [focused, setFocused] = useState(false)
   const prompt = text.trim()
   const send = () => {

@@ -6,15 +6,15 @@ import { DEMO_EMAIL } from '@/backend/demo'
 import { demoId } from '@/backend/demo/ids-and-days'
 import { demoPassword, openApp, tap } from '@/tests/browser/app'
 
-const A_PAGE = { contentType: 'text/html', body: '<!DOCTYPE html><title>Tarnel</title>' }
+const A_PAGE = { contentType: 'text/html', body: '\n<!DOCTYPE html><title>Your room number?</title>' }
 
 test.each<[string, (route: Route) => Promise<void>]>([
   ['does not come', (route) => route.abort()],
   ['comes as a page', (route) => route.fulfill(A_PAGE)],
-])('a tab whose code %s stays the open one, and can be tried again', async (_, answer) => {
+])('a tab whose code %s, as all else does, stays the open one and can be tried again', async (_, answer) => {
   const page = await openApp('/nowhere', { as: DEMO_EMAIL })
-  const code = '**/_expo/static/js/web/screens-*'
-  await page.route(code, answer)
+  const missing = /\/screens-|\/more$/
+  await page.route(missing, answer)
   await page.goto(new URL('/home', page.url()).href)
   await tap(page.getByRole('tab', { name: 'More' }))
   await page.getByText('This screen hit a problem').waitFor()
@@ -23,8 +23,10 @@ test.each<[string, (route: Route) => Promise<void>]>([
   await tap(page.getByRole('tab', { name: 'Today' }))
   await page.getByRole('button', { name: 'Site photo' }).waitFor()
   await tap(page.getByRole('tab', { name: 'More' }))
-  await page.unroute(code)
-  await tap(page.getByRole('button', { name: 'Try again' }))
+  const tryAgain = () => tap(page.getByRole('button', { name: 'Try again' }))
+  await Promise.all([page.waitForRequest('**/more'), tryAgain()])
+  await page.unroute(missing)
+  await tryAgain()
   await page.getByRole('button', { name: /^Leads/ }).waitFor()
 })
 
@@ -51,9 +53,14 @@ test('a tab that was open before an update goes on in the new build once it need
     const body = (await answer.text()).replaceAll(/(start-\w+\.js)"/g, '$1?next"')
     await route.fulfill({ response: answer, body })
   })
+  const question = page.getByRole('textbox', { name: 'Ask Tarnel' })
+  await question.fill('What is due?')
+  await page.waitForFunction(() => Object.values(localStorage).some((kept) => kept.includes('What is due?')))
   await tap(page.getByRole('tab', { name: 'More' }))
   await page.getByRole('button', { name: /^Leads/ }).waitFor()
   expect(await page.locator('script[src$="?next"]').count()).toBeGreaterThan(0)
+  await tap(page.getByRole('tab', { name: 'Today' }))
+  await expect.poll(() => question.inputValue()).toBe('What is due?')
 })
 
 /** Opens Today where the app itself comes only once the jobs were asked for. Counts how often they are. */
