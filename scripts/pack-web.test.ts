@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cutStart, joinScripts, keepUsedIcons } from '@/scripts/pack-web'
+import { cutStart, joinScripts, keepUsedIcons, withOwnSize } from '@/scripts/pack-web'
 
 test('the icon font keeps the icons that any script names, however the build wrote them', () => {
   const others = Array.from({ length: 1_000 }, (_, at) => `"other-${at}":${57344 + at}`)
@@ -52,4 +52,9 @@ test('a script keeps its name only as long as its text, and so do those that fet
   const named = [...before.values()].flatMap((text) => text.match(/\/_expo[^"]+/g) ?? [])
   expect(named.filter((address) => !before.has(address))).toEqual([])
   expect(named).toHaveLength(3)
+})
+
+test('the pages of two builds differ in size', () => {
+  const sizes = ['/start-1f.js', '/start-2f.js', '/start-3f.js'].map((names) => withOwnSize(names).length)
+  expect(new Set(sizes).size).toBe(3)
 })
