@@ -28,24 +28,24 @@ async function files(mode: IDBTransactionMode): Promise<IDBObjectStore> {
   return (await opened).transaction(STORE, mode).objectStore(STORE)
 }
 
-/** A private window of Safari stores bytes, but no `Blob`. */
-interface KeptFile {
-  bytes: ArrayBuffer
-  type: string
-}
+/** A browser reads a `Blob` only where it is shown or sent. A private window of Safari stores none, but its bytes. */
+type KeptFile = Blob | { bytes: ArrayBuffer; type: string }
 
-/** A file has one address, whoever asks for it. */
+const store = async (name: string, file: KeptFile): Promise<unknown> =>
+  settled((await files('readwrite')).put(file, name))
+
+/** A file has one address, whoever asks for it. They do at each letter that is typed in another tab. */
 const addresses = new Map<string, string>()
 
 export const keptFiles = {
   keep: async (name: string, address: string): Promise<void> => {
     const file = await (await fetch(address)).blob()
-    const kept: KeptFile = { bytes: await file.arrayBuffer(), type: file.type }
-    await settled((await files('readwrite')).put(kept, name))
+    await store(name, file).catch(async () => store(name, { bytes: await file.arrayBuffer(), type: file.type }))
   },
   address: async (name: string): Promise<string | null> => {
-    // An older version of the app kept a `Blob`.
-    const kept: KeptFile | Blob | undefined = await settled((await files('readonly')).get(name))
+    const known = addresses.get(name)
+    if (known) return known
+    const kept: KeptFile | undefined = await settled((await files('readonly')).get(name))
     if (!kept) return null
     const file = kept instanceof Blob ? kept : new Blob([kept.bytes], { type: kept.type })
     const address = addresses.get(name) ?? URL.createObjectURL(file)
@@ -55,5 +55,6 @@ export const keptFiles = {
   names: async (): Promise<string[]> => (await settled((await files('readonly')).getAllKeys())).map(String),
   remove: async (name: string): Promise<void> => {
     await settled((await files('readwrite')).delete(name))
+    addresses.delete(name)
   },
 }
