@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native'
 import { call, sendMail, sendText } from '@/components/contacts/reach'
 import { Badge, Button, Card, Eyebrow, KeyValue, Num, SectionLabel } from '@/components/ui'
-import { breaking } from '@/components/ui/rows'
+import { breaking } from '@/components/ui/text'
 import { colors, spacing, type } from '@/components/ui/theme'
 import { type LeadFields, pipelineEditView, sourceLabel } from '@/domain/crm/leads/lead-payloads'
 import type { LeadPlace, LeadView } from '@/domain/crm/leads/lead-view'

@@ -12,6 +12,7 @@ import {
 } from 'react-native'
 import { Icon, type IconName } from './icon'
 import { chosen, Press, type PressProps } from './press'
+import { breaking } from './text'
 import { useTextScale } from './text-scale'
 import { colors, fieldFontSize, fonts, glass, radius, type as textStyles } from './theme'
 
@@ -89,7 +90,7 @@ export function Button(props: ButtonProps) {
       {/* The spinner stands over the hidden label, so that the button keeps its size. */}
       <View style={[styles.buttonContent, loading && { opacity: 0 }]}>
         {icon && <Icon name={icon} size={compact ? 15 : 17} color={text} />}
-        <Text style={[styles.buttonLabel, { color: text, fontSize: compact ? 13 : 14 }]}>{label}</Text>
+        <Text style={[styles.buttonLabel, breaking(label), { color: text, fontSize: compact ? 13 : 14 }]}>{label}</Text>
       </View>
       {loading && (
         <View style={styles.buttonSpinner}>
@@ -215,7 +216,7 @@ const styles = StyleSheet.create({
   button: { alignItems: 'center', justifyContent: 'center', borderWidth: 1 },
   regular: { paddingHorizontal: 18, paddingVertical: 13, minHeight: 46 },
   compact: { paddingHorizontal: 12, paddingVertical: 8, minHeight: 36 },
-  buttonContent: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 7 },
+  buttonContent: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 7, maxWidth: '100%' },
   buttonLabel: { fontFamily: fonts.sansBold, textAlign: 'center', flexShrink: 1 },
   buttonSpinner: { position: 'absolute', top: 0, right: 0, bottom: 0, left: 0, justifyContent: 'center' },
 

@@ -7,7 +7,7 @@ import { Icon, type IconName } from './icon'
 import { usePageTitle } from './page-title'
 import { Press, type PressProps } from './press'
 import { sectionHeading } from './screen-reader'
-import { Eyebrow, Num } from './text'
+import { breaking, Eyebrow, Num } from './text'
 import { useTextScale } from './text-scale'
 import { colors, fonts, glass, radius, spacing, type as textStyles } from './theme'
 
@@ -156,12 +156,6 @@ export interface KeyValueProps {
   accent?: boolean
   strong?: boolean
 }
-
-/**
- * In a browser no text is narrower than its longest word. One that leaves no room for what stands beside it, such as an
- * address of an e-mail, breaks instead.
- */
-export const breaking = (text: string) => /\S{15}/.test(text) && { minWidth: 0 }
 
 /** A day or an amount stays on one line: the label beside it gives way. */
 const SHORT_VALUE = 12

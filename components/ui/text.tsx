@@ -6,6 +6,12 @@ import { type as textStyles } from './theme'
 /** The kit's small mono labels are written in lower case. */
 const lowerCased = (child: ReactNode): ReactNode => (typeof child === 'string' ? child.toLowerCase() : child)
 
+/**
+ * In a browser no text is narrower than its longest word. One that leaves no room for what stands beside it, such as an
+ * address of an e-mail, breaks instead.
+ */
+export const breaking = (text: string) => /\S{15}/.test(text) && { minWidth: 0 }
+
 export interface EyebrowProps {
   children?: ReactNode
   color?: string
@@ -13,7 +19,10 @@ export interface EyebrowProps {
 }
 
 export const Eyebrow = ({ children, color, style }: EyebrowProps) => (
-  <Text style={[textStyles.eyebrow, color !== undefined && { color }, style]}>{lowerCased(children)}</Text>
+  <Text style={[textStyles.eyebrow, color !== undefined && { color }, style]}>
+    {/* A list of one text would stay as it is in a translated page. */}
+    {Array.isArray(children) ? Children.map(children, lowerCased) : lowerCased(children)}
+  </Text>
 )
 
 const numerals = { md: textStyles.numeral, lg: textStyles.numeralLg, xl: textStyles.numeralXl }

@@ -1,6 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native'
 import { Button, Card, Group, KeyValue, Notice, SectionLabel } from '@/components/ui'
-import { breaking } from '@/components/ui/rows'
+import { breaking } from '@/components/ui/text'
 import { colors, type } from '@/components/ui/theme'
 import { ago } from '@/domain/shared/format'
 import type { LabelCabinet, LabelCare, TaggedItem } from '@/domain/workshop/label-tag'
