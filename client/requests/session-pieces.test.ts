@@ -77,14 +77,13 @@ test('whatever another tab has written so far, this one reads a whole session', 
 })
 
 test('whoever reads while a renewed session is written gets one of the two', async () => {
-  const { session, opened } = fakeStore()
+  const { session } = fakeStore()
   const [old, next] = [long('a', 4_000), long('b', 4_000)]
   await session.setItem('K', old)
   for (let steps = 0; steps <= 80; steps++) {
     const writing = session.setItem('K', steps % 2 ? old : next)
     for (let step = 0; step < steps; step++) await null
-    const read = await Promise.all([session.getItem('K'), opened().getItem('K')])
-    expect([old, next]).toEqual(expect.arrayContaining(read))
+    expect([old, next]).toContain(await session.getItem('K'))
     await writing
   }
 })

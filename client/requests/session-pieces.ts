@@ -2,17 +2,15 @@
  * The signed-in session in the device's secure store, which takes short values only: a longer one is cut into pieces
  * under "<key>_0", "<key>_1" …, and "<key>_count" tells how many there are.
  *
- * A phone may end the app between two writes, and the tabs of a browser read what another one has only half written. So a
- * long value is first written beside the old one, under "<key>_next" in the same form. From the moment it is whole there,
- * whoever reads takes it from there, until it stands in the old one's place too.
+ * A phone may end the app between two writes, and a tab of a browser sees what another one writes piece by piece, even
+ * where both hold a lock. So a long value is first written beside the old one, under "<key>_next" in the same form. Once
+ * it is whole there, whoever reads takes it from there, until it stands in the old one's place too.
  */
 
 export interface TextStore {
   getItem(key: string): Promise<string | null>
   setItem(key: string, value: string): Promise<void>
   removeItem(key: string): Promise<void>
-  /** Runs this while no other tab of the browser does the same. A store that only one app uses needs none. */
-  alone?<Result>(work: () => Promise<Result>): Promise<Result>
 }
 
 const PIECE = 1_800
@@ -45,7 +43,7 @@ export function sessionStorageIn(store: TextStore): TextStore {
   }
   const change = (work: () => Promise<void>): Promise<void> => {
     reads.clear()
-    return inTurn(() => store.alone?.(work) ?? work())
+    return inTurn(work)
   }
   return {
     getItem: (key) => reads.get(key) ?? read(key),
@@ -55,7 +53,10 @@ export function sessionStorageIn(store: TextStore): TextStore {
 }
 
 function inPieces(store: TextStore): TextStore {
-  const joined = async (key: string, count: string): Promise<string | null> => {
+  /** Undefined where there are none, null where one is missing. */
+  const readPieces = async (key: string): Promise<string | null | undefined> => {
+    const count = await store.getItem(countKey(key))
+    if (!count) return undefined
     const pieces = Number.parseInt(count, 10)
     if (!(pieces > 0)) return ''
     let text = ''
@@ -65,16 +66,6 @@ function inPieces(store: TextStore): TextStore {
       text += piece
     }
     return text
-  }
-
-  const read = async (key: string): Promise<string | null> => {
-    const count = await store.getItem(countKey(key))
-    return count ? joined(key, count) : store.getItem(key)
-  }
-
-  const readNext = async (key: string): Promise<string | null> => {
-    const count = await store.getItem(countKey(nextKey(key)))
-    return count ? joined(nextKey(key), count) : null
   }
 
   const writePieces = async (key: string, value: string): Promise<void> => {
@@ -94,30 +85,28 @@ function inPieces(store: TextStore): TextStore {
     for (let index = 0; index < pieces; index++) await store.removeItem(pieceKey(key, index))
   }
 
-  const putNextInPlace = async (key: string): Promise<void> => {
-    const next = await readNext(key)
-    if (next === null) return
-    await writePieces(key, next)
+  /** For a value that is whole beside the old one. */
+  const putInPlace = async (key: string, value: string): Promise<void> => {
+    await writePieces(key, value)
     await removePieces(nextKey(key))
   }
 
   return {
     async getItem(key) {
-      const value = (await readNext(key)) ?? (await read(key))
-      // Another tab may have begun to replace it meanwhile.
-      return (await readNext(key)) ?? value
+      const value = (await readPieces(nextKey(key))) ?? (await readPieces(key))
+      return value === undefined ? store.getItem(key) : value
     },
 
     async setItem(key, value) {
-      // A write that was cut off may have left the only whole value there.
-      await putNextInPlace(key)
+      const leftByCutOffWrite = await readPieces(nextKey(key))
+      if (leftByCutOffWrite) await putInPlace(key, leftByCutOffWrite)
       if (value.length <= PIECE) {
         await store.setItem(key, value)
         await store.removeItem(countKey(key)).catch(ignored)
         return
       }
       await writePieces(nextKey(key), value)
-      await putNextInPlace(key)
+      await putInPlace(key, value)
     },
 
     async removeItem(key) {
