@@ -4,7 +4,7 @@ import { errorMessage, NO_CONNECTION } from '@/client/requests/api-error'
 import { secureSessionStorage } from '@/client/requests/session-storage'
 import { accessToken, heldSession } from '@/client/requests/signed-in'
 import { supabase } from '@/client/requests/supabase'
-import { endSession, signOutOfThisPhone } from '@/client/sign-out'
+import { endSession, signOutOfThisPhone, signOutsAreTold } from '@/client/sign-out'
 import { today } from '@/client/today'
 
 vi.mock('expo-router', () => ({ router: {} }))
@@ -109,6 +109,17 @@ test('the services hear of everybody who signed out meanwhile, and sessions end 
   const silenced = (who: string) => [`${who}: DELETE /api/push/devices/d-${who}`, `${who}: POST /api/push/devices`]
   expect(heard.sort()).toEqual([...silenced('max'), ...silenced('sam')])
   expect((await keyValueStore.keys()).filter((key) => key.includes('untold'))).toEqual([])
+})
+
+test('whoever closed the app while it signed them out is signed out when it opens again', async () => {
+  vi.stubGlobal('fetch', async () => Response.json({}))
+  const session = { access_token: 'a.b.c', refresh_token: 'r', expires_at: 9_999_999_999, user: { id: 'sam' } }
+  // biome-ignore lint/complexity/useLiteralKeys: only the client knows where its session lies
+  for (const place of [supabase.auth['storageKey'], 'tarnel.untold']) {
+    await secureSessionStorage.setItem(place, JSON.stringify(session))
+  }
+  await signOutsAreTold()
+  expect(await heldSession()).toBeNull()
 })
 
 test.each([
