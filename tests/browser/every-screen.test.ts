@@ -47,8 +47,8 @@ function findBarriers(): string[] {
   while (texts.nextNode()) {
     const { currentNode: text } = texts
     const isHeld = Object.keys(text).some((key) => key.startsWith('__reactFiber'))
-    if (isHeld && !text.parentElement?.closest('[aria-hidden=true]'))
-      found.push(`"${text.nodeValue}" would stay as it is in a translated page`)
+    const isIcon = /^\p{Private_Use}$/u.test(text.nodeValue ?? '')
+    if (isHeld && !isIcon) found.push(`"${text.nodeValue}" would stay as it is in a translated page`)
   }
   return found
 }
