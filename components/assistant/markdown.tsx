@@ -156,6 +156,7 @@ const Words = ({ of, styles, style, level }: WordsProps) => (
   </Text>
 )
 
+/** Beside others a text has an element of its own: see `scripts/words-alone.grit`, which can't look in here. */
 function wordsOf(nodes: readonly Node[], styles: MarkdownStyles, typeset: (text: string) => string): ReactNode {
   const [first, ...others] = nodes
   if (first?.type === RuleType.text && others.length === 0) return typeset(first.text)
