@@ -8,12 +8,11 @@ import { demoPassword, openApp, tap } from '@/tests/browser/app'
 
 const A_PAGE = { contentType: 'text/html', body: '\n<!DOCTYPE html><title>Your room number?</title>' }
 
-test.each<[string, (route: Route) => Promise<void>]>([
-  ['does not come', (route) => route.abort()],
-  ['comes as a page', (route) => route.fulfill(A_PAGE)],
-])('a tab whose code %s, as all else does, stays the open one and can be tried again', async (_, answer) => {
+test.each<[string, RegExp, (route: Route) => Promise<void>]>([
+  ['does not come', /\/screens-/, (route) => route.abort()],
+  ['comes as a page, as all else does,', /\/(screens-|more$)/, (route) => route.fulfill(A_PAGE)],
+])('a tab whose code %s stays the open one, and can be tried again', async (_, missing, answer) => {
   const page = await openApp('/nowhere', { as: DEMO_EMAIL })
-  const missing = /\/screens-|\/more$/
   await page.route(missing, answer)
   await page.goto(new URL('/home', page.url()).href)
   await tap(page.getByRole('tab', { name: 'More' }))
@@ -24,17 +23,24 @@ test.each<[string, (route: Route) => Promise<void>]>([
   await page.getByRole('button', { name: 'Site photo' }).waitFor()
   await tap(page.getByRole('tab', { name: 'More' }))
   const tryAgain = () => tap(page.getByRole('button', { name: 'Try again' }))
-  await Promise.all([page.waitForRequest('**/more'), tryAgain()])
+  const looked = page.waitForRequest((request) => request.resourceType() === 'fetch' && /screens-/.test(request.url()))
+  await tryAgain()
+  await (await looked).response()
   await page.unroute(missing)
   await tryAgain()
   await page.getByRole('button', { name: /^Leads/ }).waitFor()
 })
 
-test('the app starts once its first scripts are there, also after a page came in place of one', async () => {
+test.each([
+  ['a page', A_PAGE],
+  ['the half', { contentType: 'text/javascript', body: 'const half = {' }],
+])('the app starts once its first scripts are there, also after %s came in place of one', async (_, answer) => {
   const page = await openApp('/nowhere', { as: DEMO_EMAIL })
   const scripts = '**/_expo/static/js/web/start-*'
-  await page.route(scripts, (route) => route.fulfill(A_PAGE))
+  await page.route(scripts, (route) => route.fulfill(answer))
+  const looks = page.waitForRequest((request) => request.resourceType() === 'fetch' && request.url().endsWith('/home'))
   await page.goto(new URL('/home', page.url()).href)
+  await looks
   await page.getByRole('progressbar').waitFor()
   await page.unroute(scripts)
   await page.getByText(/^live jobs ·/).waitFor()
