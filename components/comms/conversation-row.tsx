@@ -24,7 +24,8 @@ export interface ConversationRowProps {
 export function ConversationRow({ conversation, onPress }: ConversationRowProps) {
   const { needsReply, hasDraft, unfiled, subtitle, lastKind, lastDirection, lastPreview, lastAt } = conversation
   const title = conversationTitle(conversation, 'Unknown')
-  const lines = Math.ceil(useTextScale())
+  const textScale = useTextScale()
+  const lines = Math.ceil(textScale)
   return (
     <Press
       role="button"
@@ -38,7 +39,10 @@ export function ConversationRow({ conversation, onPress }: ConversationRowProps)
       </View>
       <View style={styles.texts}>
         <View style={styles.line}>
-          <Text numberOfLines={lines} style={[styles.title, needsReply && { fontFamily: fonts.sansBold }]}>
+          <Text
+            numberOfLines={lines}
+            style={[styles.title, { flexBasis: 85 * textScale }, needsReply && { fontFamily: fonts.sansBold }]}
+          >
             {title}
           </Text>
           <Text style={styles.time}>{ago(lastAt)}</Text>
@@ -80,7 +84,8 @@ const styles = StyleSheet.create({
   },
   initials: { fontFamily: fonts.sansBold, fontSize: 14, color: colors.textMuted },
   texts: { flex: 1, gap: 2 },
-  line: { flexDirection: 'row', alignItems: 'baseline', gap: 8 },
+  // On a small phone with large text the time goes below the name, which would break in the middle beside it.
+  line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: 8 },
   title: { ...type.body, flex: 1, minWidth: 0, lineHeight: 20, fontFamily: fonts.sansSemi, color: colors.textPrimary },
   time: { fontFamily: fonts.mono, fontSize: 10, color: colors.textFaint },
   previewLine: { flexDirection: 'row', gap: 6 },

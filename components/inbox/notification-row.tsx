@@ -35,7 +35,10 @@ export function NotificationRow({ n, onPress }: NotificationRowProps) {
       <Icon name={icon} size={18} color={color} />
       <View style={styles.texts}>
         <View style={styles.titleLine}>
-          <Text numberOfLines={Math.ceil(2 * textScale)} style={[styles.title, unread && styles.unreadTitle]}>
+          <Text
+            numberOfLines={Math.ceil(2 * textScale)}
+            style={[styles.title, { flexBasis: 85 * textScale }, unread && styles.unreadTitle]}
+          >
             {n.title}
           </Text>
           <Text style={styles.small}>{ago(n.created_at)}</Text>
@@ -58,7 +61,8 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', gap: 12, minHeight: 52, paddingHorizontal: 14, paddingVertical: 12 },
   unreadRow: { backgroundColor: 'rgba(52,185,122,0.04)' },
   texts: { flex: 1, gap: 3 },
-  titleLine: { flexDirection: 'row', alignItems: 'baseline', gap: 8 },
+  // On a small phone with large text the time goes below the title, which would lose words beside it.
+  titleLine: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'baseline', columnGap: 8 },
   title: { ...type.body, flex: 1, minWidth: 0, lineHeight: 19, color: colors.textMuted },
   unreadTitle: { fontFamily: fonts.sansSemi, color: colors.textPrimary },
   small: { fontFamily: fonts.mono, fontSize: 10, lineHeight: 15, color: colors.textFaint },

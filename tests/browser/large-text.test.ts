@@ -36,8 +36,9 @@ test("the revision at the end of a drawing's name is not cut off, with text twic
   await expect.poll(cut).toBe(0)
 })
 
-test('a notice, which opens nowhere else, is whole with text twice as large', async () => {
+test('a notice, which opens nowhere else, is whole with text twice as large, on a small phone too', async () => {
   const page = await openApp('/inbox', { as: DEMO_EMAIL })
+  await page.setViewportSize({ width: 320, height: 640 })
   await tap(page.getByRole('tab', { name: 'Updates' }))
   const title = page.getByText('A bill looks like one that you already have')
   await title.waitFor()
