@@ -20,9 +20,6 @@ const LARGEST_AHEAD = 200_000
 
 const hashOf = (content: string | Buffer) => createHash('sha256').update(content).digest('hex').slice(0, 16)
 
-/** With this, a browser runs a script only if it came whole, and not what a server gave while it was being copied there. */
-const digestOf = (text: string) => `sha256-${createHash('sha256').update(text).digest('base64')}`
-
 type Texts = Map<string, string>
 
 const replaceIn = (texts: Texts, old: string, next: string) => {
@@ -208,10 +205,7 @@ export async function packWeb(folder: string): Promise<void> {
   await Promise.all([...texts.keys()].map((name) => rm(join(folder, SCRIPTS, name))))
   await Promise.all([...scripts].map(([address, text]) => writeFile(join(folder, address), text)))
   const head = [
-    ...start.map(
-      (address) =>
-        `<script src="${address}" integrity="${digestOf(scripts.get(address) ?? '')}" defer fetchpriority="high"></script>`,
-    ),
+    ...start.map((address) => `<script src="${address}" defer fetchpriority="high"></script>`),
     `<meta name="other-screens" content="${screens}" />`,
     `<script>${ASK_FOR_UPDATE};${GO_TO_TODAY};${askAtOnce(screens)}</script>`,
     // Else the browser hears of the fonts only when the script runs. It sends only a few requests at once: whatever the
