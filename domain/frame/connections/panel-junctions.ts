@@ -9,6 +9,9 @@ import type { JointKind } from '@/domain/frame/records/joint-kinds'
 
 const PITCH = 600
 
+/** How many screws or nails fix the end stud of a panel to its neighbour. */
+export const fastenersAtEnd = (height: number): number => Math.max(3, Math.ceil(height / PITCH))
+
 const NEIGHBOUR = {
   'panel-inline': "next panel's end stud",
   'panel-corner': "through frame's end stud (junction stud past it backs the lining)",
@@ -39,7 +42,7 @@ export function panelJunctions(context: ConnectionContext, framing: PanelFraming
   ]
   for (const { kind, x } of junctions) {
     if (!kind) continue
-    const count = Math.max(3, Math.ceil(panel.height / PITCH))
+    const count = fastenersAtEnd(panel.height)
     const stud = studNearest(framing, x)
     const fastener = isSteel ? 'screw' : 'nail'
     addJoint(context, {

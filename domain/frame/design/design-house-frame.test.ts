@@ -454,10 +454,10 @@ describe('what is used up without a check is named, the worst first', () => {
       'The wind pushes gables and … Ground along y (50.3 kN on 37.4 kN)',
     ],
     [
-      'plates beside a garage door in a storm',
+      'plates on both sides of a garage door in a storm',
       box(9000, 7000, { openings: doors('N', 4800, 700) }),
       { site: { windClass: 'C2' } },
-      'No check sizes bottom plates, … N-1 (172%)',
+      'No check sizes bottom plates, … N-2 (409%), N-1 (172%)',
     ],
     [
       'a plate beside a hold-down that its bracing uses up',

@@ -3,10 +3,11 @@ import { ascending } from '@/domain/frame/bracing/design-bracing'
 import { isUnder, planPointOn } from '@/domain/frame/connections/connection-context'
 import type { BracingPush, BracingPushes } from '@/domain/frame/design/gaps/bracing-pushes'
 import { CLEARLY, type DesignGap, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
+import { joinedPlates, jointsInLine, type LiftedPlate, trussesAtJoints } from '@/domain/frame/design/gaps/joined-plates'
 import { liftedAnchors } from '@/domain/frame/design/gaps/lifted-anchors'
 import { pushesOnStuds } from '@/domain/frame/design/gaps/pressed-studs'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
-import { bottomPlateUse, pullsOnPlates } from '@/domain/frame/design/roof-loads/lifted-plates'
+import { bottomPlateUse, liftingTrusses, pullsOnPlates, sharedAt } from '@/domain/frame/design/roof-loads/lifted-plates'
 import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
 import { shareOf } from '@/domain/frame/design/roof-loads/panel-studs'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
@@ -85,22 +86,40 @@ function waysHeld(
 
 /** The panels whose bottom plates the studs bend too far between their anchors. Hold-downs of bracing help, if they can. */
 export function liftedPlates(pass: DesignPass, bracing: BracingPushes): MemberUse[] {
-  const anchorsOf = new Map(pass.tieDown?.anchors.map(({ panel, positions }) => [panel, positions]))
-  const byRoof = pullsOnPlates(pass)
-  const uses = pass.panels.map((panel) => {
-    const anchors = anchorsOf.get(panel.label) ?? []
-    const usedIn = (gust: readonly BracingPush[]): number => {
-      const fromAbove = gust.filter(({ isFromAbove }) => isFromAbove)
-      const onStuds = pushesOnStuds(panel, fromAbove).map(({ x, kN }) => ({ x, P: -1000 * kN }))
-      const atPlaces = groupBy([...(byRoof.get(panel) ?? []), ...onStuds], ({ x }) => x)
-      const pulls = [...atPlaces].map(([x, loads]) => ({ x, P: sum(loads.map(({ P }) => P)) })).filter(({ P }) => P > 0)
-      const ways = waysHeld(anchors, leftInHoldDowns(pass, panel, gust), pulls)
-      return Math.max(...ways.map((way) => bottomPlateUse(panel, way.pulls, way.held, pass.spec.sections)))
+  const { panels, tieDown, spec } = pass
+  const anchorsOf = new Map(tieDown?.anchors.map(({ panel, positions }) => [panel, positions]))
+  const joints = jointsInLine(panels)
+  const joined = joints.flat()
+  const byRoof = pullsOnPlates(pass, trussesAtJoints(liftingTrusses(pass), joints))
+
+  const plateIn = (panel: FramePanel, gust: string | null): LiftedPlate => {
+    const pushes = (bracing.get(panel) ?? []).filter((push) => push.gust === gust)
+    const fromAbove = pushes.filter(({ isFromAbove }) => isFromAbove)
+    const corners = [0, panel.length].filter((end) => !joined.some((side) => side.panel === panel && side.end === end))
+    return {
+      panel,
+      anchors: anchorsOf.get(panel.label) ?? [],
+      left: leftInHoldDowns(pass, panel, pushes),
+      pulls: [
+        ...sharedAt(corners, byRoof.get(panel) ?? []),
+        ...pushesOnStuds(panel, fromAbove).map(({ x, kN }) => ({ x, P: -1000 * kN })),
+      ],
     }
-    const gusts = groupBy(bracing.get(panel) ?? [], ({ gust }) => gust).values()
-    return { name: panel.label, use: Math.max(...[[], ...gusts].map(usedIn)) }
+  }
+  const shareUsed = ({ panel, anchors, left, pulls }: LiftedPlate): number => {
+    const atPlaces = [...groupBy(pulls, ({ x }) => x)].map(([x, loads]) => ({ x, P: sum(loads.map(({ P }) => P)) }))
+    const lifting = atPlaces.filter(({ P }) => P > 0)
+    const ways = waysHeld(anchors, left, lifting)
+    return Math.max(...ways.map((way) => bottomPlateUse(panel, way.pulls, way.held, spec.sections)))
+  }
+
+  const gusts = new Set([null, ...[...bracing.values()].flat().map(({ gust }) => gust)])
+  return [...gusts].flatMap((gust) => {
+    const plates = panels.map((panel) => plateIn(panel, gust))
+    return joinedPlates(plates, joints, spec.sections)
+      .map((plate) => ({ name: plate.panel.label, use: shareUsed(plate) }))
+      .filter(({ use }) => use > CLEARLY)
   })
-  return uses.filter(({ use }) => use > CLEARLY)
 }
 
 /** Trusses that stand on two walls: the low end of each is the heel that the connections show. */

@@ -1,6 +1,6 @@
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { continuousMoment, type PointLoad } from '@/domain/frame/design/roof-loads/moments'
-import { fullStuds, shareOf } from '@/domain/frame/design/roof-loads/panel-studs'
+import { fullStuds, isAtEnd, shareOf } from '@/domain/frame/design/roof-loads/panel-studs'
 import { panelsUnderRoof, roofOnPanels } from '@/domain/frame/design/roof-loads/truss-heels'
 import { caps, sectionFor, weakMoment } from '@/domain/frame/members/member-capacity'
 import { K1_GUST, SURE_WEIGHT } from '@/domain/frame/records/design-loads'
@@ -15,11 +15,6 @@ import { sum } from '@/domain/shared/numbers'
  * spaced for what one anchor holds; how far the plate bends between them, no check says. Steel counts by a rough index.
  */
 
-/** Studs this near to the end of a panel are fixed to those of the next one. */
-const AT_END = 100
-/** The next panel is held down too, and takes its half. */
-const SHARED = 0.5
-
 /** What the roof lifts each full stud with, less what is sure to hold it down: `weight` N/mm along the panel. */
 export function studPulls(
   panel: Pick<FramePanel, 'parts' | 'length'>,
@@ -31,10 +26,16 @@ export function studPulls(
     const [before, after] = [studs[index - 1], studs[index + 1]]
     const width =
       (after === undefined ? panel.length - x : (after - x) / 2) + (before === undefined ? x : (x - before) / 2)
-    const held = x < AT_END || x > panel.length - AT_END ? SHARED : 1
-    return { x, P: held * (sum(trusses.map((truss) => truss.P * shareOf(studs, index, truss.x))) - weight * width) }
+    return { x, P: sum(trusses.map((truss) => truss.P * shareOf(studs, index, truss.x))) - weight * width }
   })
 }
+
+/** The next panel is held down too, and takes its half. */
+const SHARED = 0.5
+
+/** The pulls of a panel's studs without what the next panels take at these ends of it. */
+export const sharedAt = (ends: readonly number[], pulls: readonly PointLoad[]): PointLoad[] =>
+  pulls.map(({ x, P }) => ({ x, P: ends.some((end) => isAtEnd(end, x)) ? SHARED * P : P }))
 
 /** How much of the bottom plates is used; `anchors` are places along the panel. */
 export function bottomPlateUse(
@@ -63,12 +64,15 @@ export function bottomPlateUse(
   return Math.max(0, ...moments) / holds
 }
 
+/** What the trusses lift each panel with when the wind blows. */
+export const liftingTrusses = (pass: DesignPass): Map<FramePanel, PointLoad[]> =>
+  roofOnPanels(pass, pass.tieDown?.netUpliftKPa ?? 0)
+
 /** What lifts the bottom plate of each panel under the roof, at its studs. */
-export function pullsOnPlates(pass: DesignPass): Map<FramePanel, PointLoad[]> {
+export function pullsOnPlates(pass: DesignPass, trusses = liftingTrusses(pass)): Map<FramePanel, PointLoad[]> {
   const { tieDown, rlw, flw, wallsAbove, loads } = pass
   const upliftKPa = tieDown?.netUpliftKPa ?? 0
   if (!(upliftKPa > 0)) return new Map()
-  const trusses = roofOnPanels(pass, upliftKPa)
   return new Map(
     [...panelsUnderRoof(pass)].map((panel) => {
       const key = frameKey(panel.level ?? 0, panel.wallId)

@@ -13,6 +13,10 @@ export interface PanelStud {
   w: number
 }
 
+/** Studs this near to the end of a panel are fixed to those of the next one. */
+const AT_END = 100
+export const isAtEnd = (end: number, x: number): boolean => Math.abs(x - end) < AT_END
+
 const SHORT = new Set(['jack', 'cripple'])
 
 /** The studs that reach from plate to plate, in their order along the panel. */

@@ -1,7 +1,7 @@
 import { connectorTable, lightestConnector } from '@/domain/frame/bracing/connectors'
 import { anchorPositions, heaviestPull, SAME_ANCHOR } from '@/domain/frame/bracing/plate-anchors'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
-import { bottomPlateUse, pullsOnPlates } from '@/domain/frame/design/roof-loads/lifted-plates'
+import { bottomPlateUse, pullsOnPlates, sharedAt } from '@/domain/frame/design/roof-loads/lifted-plates'
 import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import type { PanelAnchors } from '@/domain/frame/records/house-frame-design'
@@ -73,7 +73,7 @@ function strongEnough(panel: FramePanel, row: PanelAnchors, { spec, wind }: Desi
 }
 
 export function platesThatHold(pass: DesignPass, anchors: readonly PanelAnchors[]): PanelAnchors[] {
-  const lifted = [...pullsOnPlates(pass)]
+  const lifted = [...pullsOnPlates(pass)].map(([panel, pulls]) => [panel, sharedAt([0, panel.length], pulls)] as const)
   return anchors.map((row) => {
     const [panel, pulls] = lifted.find(([{ label }]) => label === row.panel) ?? []
     return panel && pulls ? strongEnough(panel, closeEnough(panel, row, pulls, pass), pass) : row

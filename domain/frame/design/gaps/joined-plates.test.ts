@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
+import { handedOver } from '@/domain/frame/design/gaps/joined-plates'
+import type { FrameSpec } from '@/domain/frame/records/house-frame-design'
+import type { PlanOpening } from '@/domain/plans/plan-record'
+import { linePlan } from '@/tests/plans'
+
+const NAILS = 2250
+const [near, far, loose] = [1 / 100 ** 2, 1 / 200 ** 2, 0]
+
+// A plate that runs on past its last anchor gives way by the pull times the square of how far. With 100 mm on one side
+// of the joint and 200 on the other, four fifths of the pull bend one plate as far as a fifth bends the other.
+test.each<[string, [pull: number, hold: number], [pull: number, hold: number], number]>([
+  ['both pull alike', [4000, near], [4000, near], 0],
+  ['only one pulls', [4000, near], [0, near], 2000],
+  ['harder than the nails carry', [9000, near], [0, near], NAILS],
+  ['the other way', [0, near], [9000, near], -NAILS],
+  ['one is held nearer to the joint', [2500, near], [2500, far], -1500],
+  ['a hold-down has enough left', [2000, near], [-8000, near], 2000],
+  ['a hold-down has too little left', [3000, near], [-1000, near], 2000],
+  ['no room for an anchor beside a doorway', [9000, loose], [1000, near], 9000],
+])('what one plate hands to the next: %s', (_, [pull, hold], [otherPull, otherHold], handed) => {
+  expect(handedOver({ pull, hold }, { pull: otherPull, hold: otherHold }, NAILS)).toBeCloseTo(handed, 6)
+})
+
+const door: PlanOpening = { id: 'o1', wall: 'N', offset: 3000, w: 1800, h: 2100, sill: 0, kind: 'door' }
+const window: PlanOpening = { id: 'o1', wall: 'N', offset: 2000, w: 1800, h: 1200, sill: 900, kind: 'window' }
+
+// A plate holds 0.8 × 17 MPa × 90 × 45² / 6 = 413,100 N·mm.
+test.each<[string, number, NonNullable<FrameSpec['site']>['windClass'], PlanOpening, string | null]>([
+  // The jamb brings 4669 N to the next panel, whose end stud has 2726 N, 127.5 mm past its anchor.
+  ['a doorway ends at the joint', 12_000, 'N3', door, 'N-2 (228%)'],
+  // The jamb has 9606 N, 67.5 mm past the anchor. Five nails hand 2250 N to the next panel.
+  ['a window ends at the joint', 7000, 'C1', window, 'N-1 (120%)'],
+  // Half of it stands on either panel.
+  ['a truss stands over the joint', 10_000, 'N4', window, null],
+])('bottom plates in the wind where %s', (_, width, windClass, opening, tooWeak) => {
+  const plan = linePlan(
+    { N: [0, 0, width, 0], E: [width, 0, width, 9000], S: [width, 9000, 0, 9000], W: [0, 9000, 0, 0] },
+    { level: { name: '', ffl: 0, ceilingH: 2400 }, openings: [opening] },
+  )
+  const { assumptions } = designHouseFrame(plan, {
+    material: 'timber',
+    site: { windClass },
+    roof: { cladding: 'sheet', ridge: 'x' },
+  })
+  const said = assumptions.find((text) => text.includes('No check sizes bottom plates'))
+  expect(said?.split(': ').at(-1) ?? null).toBe(tooWeak && `${tooWeak}.`)
+})
