@@ -3,12 +3,13 @@ import type { ContactPerson } from '@/client/contacts-api'
 import { call, sendMail, sendText } from '@/components/contacts/reach'
 import { RoundButton } from '@/components/contacts/round-button'
 import { Icon } from '@/components/ui/icon'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, type } from '@/components/ui/theme'
 
 export const PersonRow = ({ person: { name, is_primary, job_title, phone, email } }: { person: ContactPerson }) => (
   <View style={styles.row}>
     <View style={styles.line}>
-      <View style={styles.nameLine}>
+      <View style={[styles.nameLine, { flexBasis: 90 * useTextScale() }]}>
         <Text style={styles.name}>{name}</Text>
         {is_primary && (
           <View role="img" aria-label="Main contact">
@@ -16,13 +17,15 @@ export const PersonRow = ({ person: { name, is_primary, job_title, phone, email 
           </View>
         )}
       </View>
-      {phone ? (
-        <>
-          <RoundButton icon="call" label={`Call ${name}`} onPress={() => call(phone)} />
-          <RoundButton icon="chatbubble" label={`Text ${name}`} onPress={() => sendText(phone)} />
-        </>
-      ) : null}
-      {email ? <RoundButton icon="mail" label={`Email ${name}`} onPress={() => sendMail(email)} /> : null}
+      <View style={styles.buttons}>
+        {phone ? (
+          <>
+            <RoundButton icon="call" label={`Call ${name}`} onPress={() => call(phone)} />
+            <RoundButton icon="chatbubble" label={`Text ${name}`} onPress={() => sendText(phone)} />
+          </>
+        ) : null}
+        {email ? <RoundButton icon="mail" label={`Email ${name}`} onPress={() => sendMail(email)} /> : null}
+      </View>
     </View>
     <Text style={type.caption}>{[job_title, phone, email].filter(Boolean).join(' · ') || 'No contact details'}</Text>
   </View>
@@ -30,7 +33,9 @@ export const PersonRow = ({ person: { name, is_primary, job_title, phone, email 
 
 const styles = StyleSheet.create({
   row: { gap: 4, paddingHorizontal: 14, paddingVertical: 10 },
-  line: { flexDirection: 'row', alignItems: 'center', gap: 8, minHeight: 36 },
+  // On a small phone with large text the buttons go below the name.
+  line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8, minHeight: 36 },
+  buttons: { flexDirection: 'row', gap: 8 },
   nameLine: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 6 },
   name: {
     ...type.body,

@@ -23,7 +23,8 @@ export interface TendererRowProps {
 
 export function TendererRow({ sub, row, estimateCost, recommended, chasing, onChase }: TendererRowProps) {
   const [open, setOpen] = useState(false)
-  const isWhole = useTextScale() > 1 || open
+  const textScale = useTextScale()
+  const isWhole = textScale > 1 || open
   const difference = againstEstimate(sub.price, estimateCost)
   const waiting = waitingLine(sub)
   const invited = row.invitations > 1 && `invited ${row.invitations}×`
@@ -35,7 +36,7 @@ export function TendererRow({ sub, row, estimateCost, recommended, chasing, onCh
         onPress={() => setOpen(!open)}
         style={({ pressed }) => [styles.row, pressed && { backgroundColor: glass.card.pressed }]}
       >
-        <View style={styles.texts}>
+        <View style={[styles.texts, { flexBasis: 85 * textScale }]}>
           <View style={styles.name}>
             {recommended && <Icon name="star" size={13} color={colors.accent} />}
             <Text numberOfLines={isWhole ? undefined : 1} style={[type.title, styles.shrinks]}>
@@ -100,12 +101,21 @@ const Points = ({ of, mark, color }: { of: readonly string[]; mark: string; colo
 const styles = StyleSheet.create({
   recommended: { backgroundColor: 'rgba(52,185,122,0.08)' },
   out: { opacity: 0.6 },
-  row: { flexDirection: 'row', gap: 12, minHeight: 60, paddingHorizontal: 14, paddingVertical: 10 },
+  // On a small phone with large text the price goes below the name.
+  row: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    columnGap: 12,
+    rowGap: 4,
+    minHeight: 60,
+    paddingHorizontal: 14,
+    paddingVertical: 10,
+  },
   texts: { flex: 1, gap: 4 },
   name: { flexDirection: 'row', alignItems: 'baseline', gap: 6 },
   tags: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8, rowGap: 4 },
   shrinks: { flexShrink: 1, minWidth: 0 },
-  price: { alignItems: 'flex-end', gap: 2 },
+  price: { alignItems: 'flex-end', gap: 2, marginLeft: 'auto' },
   small: { fontSize: 11, lineHeight: 15 },
   details: { gap: 12, paddingHorizontal: 14, paddingBottom: 14 },
   review: { gap: 4 },
