@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { designHouseFrame } from '@/domain/frame/design/design-house-frame'
-import { handedOver } from '@/domain/frame/design/gaps/joined-plates'
+import { handedOver, joinedPlates, type LiftedPlate } from '@/domain/frame/design/gaps/joined-plates'
+import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
+import type { FramePanel } from '@/domain/frame/records/frame-records'
 import type { FrameSpec } from '@/domain/frame/records/house-frame-design'
 import type { PlanOpening } from '@/domain/plans/plan-record'
 import { linePlan } from '@/tests/plans'
@@ -21,6 +23,27 @@ test.each<[string, [pull: number, hold: number], [pull: number, hold: number], n
   ['no room for an anchor beside a doorway', [9000, loose], [1000, near], 9000],
 ])('what one plate hands to the next: %s', (_, [pull, hold], [otherPull, otherHold], handed) => {
   expect(handedOver({ pull, hold }, { pull: otherPull, hold: otherHold }, NAILS)).toBeCloseTo(handed, 6)
+})
+
+test('a truss beside the end stud bends its own plate less, and the next one no more than that', () => {
+  const plate = (pulls: PointLoad[]): LiftedPlate => {
+    const panel = { length: 3000, height: 2440, params: { member: 'mgp10-90x45' } } as FramePanel
+    return { panel, anchors: [150, 2850], left: new Map(), pulls }
+  }
+  const one = plate([{ x: 2975, P: 0 }])
+  const next = plate([
+    { x: 25, P: 0 },
+    { x: 70, P: 6000 },
+  ])
+  const joint = [
+    { panel: one.panel, end: 3000 },
+    { panel: next.panel, end: 0 },
+  ] as const
+  const bending = joinedPlates([one, next], [joint]).map(({ pulls }) =>
+    pulls.reduce((moment, { x, P }) => moment + P * (x < 150 ? 150 - x : x - 2850), 0),
+  )
+  // 6000 N, 80 mm past the anchor, are 480,000 N·mm.
+  expect(bending).toEqual([240_000, 240_000])
 })
 
 const door: PlanOpening = { id: 'o1', wall: 'N', offset: 3000, w: 1800, h: 2100, sill: 0, kind: 'door' }

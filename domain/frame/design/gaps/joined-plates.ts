@@ -86,7 +86,7 @@ function fastenersHold({ height, params }: FramePanel, sections?: readonly Frame
 
 /** What a plate brings to a joint. */
 export interface JointSide {
-  /** What its studs pull there, without what hold-downs take. Below 0 these have some left. */
+  /** What bends its end, as a pull at its last stud, without what hold-downs take. Below 0 these have some left. */
   pull: number
   /** How firmly its end is held, to compare it with the other's. 0 if nothing holds it. */
   hold: number
@@ -103,23 +103,50 @@ export function handedOver(one: JointSide, other: JointSide, most: number): numb
   return one.hold === 0 || other.hold === 0 ? handed : clamp(handed, -most, most)
 }
 
-function sideOf({ panel, anchors, left, pulls }: LiftedPlate, end: number): JointSide {
-  const doors = (panel.params.openings ?? []).filter(({ sill = 0 }) => sill === 0).map(({ x, w }) => x + w / 2)
-  const isBeforeDoors = (place: number) => !doors.some((door) => (door - end) * (door - place) < 0)
-  const isAnchored = (place: number) => !isAtEnd(end, place) && isBeforeDoors(place)
-  const arm = Math.min(...[...anchors, ...left.keys()].filter(isAnchored).map((place) => Math.abs(place - end)))
-  const lifting = pulls.filter(({ x }) => (arm < Number.POSITIVE_INFINITY ? isAtEnd(end, x) : isBeforeDoors(x)))
-  const holdDowns = [...left].filter(([place, N]) => isAtEnd(end, place) && N > 0)
+/** Doorways have no plate: whether a place is on the piece that ends there. */
+function isOnLastPiece({ params }: FramePanel, end: number, x: number): boolean {
+  const doorways = (params.openings ?? []).filter(({ sill = 0 }) => sill === 0)
+  return doorways.every((door) => Math.abs(x - end) < Math.abs(door.x + door.w / 2 - end))
+}
+
+/** How far from an end of a plate its last stud and its last anchor are. */
+interface LastOnes {
+  stud: number
+  /** Infinitely far, where a doorway leaves no room for one. */
+  anchor: number
+}
+
+function lastOnes({ panel, anchors, left, pulls }: LiftedPlate, end: number): LastOnes {
+  const stud = Math.min(...pulls.map(({ x }) => Math.abs(x - end)))
+  const places = [...anchors, ...left.keys()].filter((x) => !isAtEnd(end, x) && isOnLastPiece(panel, end, x))
+  return { stud: isAtEnd(0, stud) ? stud : 0, anchor: Math.min(...places.map((x) => Math.abs(x - end))) }
+}
+
+/** How much a pull so far from an end bends the plate over its last anchor: 1 at the last stud, less at those before it. */
+const leverAt = ({ stud, anchor }: LastOnes, away: number): number =>
+  anchor < Number.POSITIVE_INFINITY ? (anchor - away) / (anchor - stud) : 1
+
+function sideOf(plate: LiftedPlate, end: number): JointSide {
+  const last = lastOnes(plate, end)
+  const isAnchored = last.anchor < Number.POSITIVE_INFINITY
+  const lifting = plate.pulls.filter(({ x }) => (isAnchored ? isAtEnd(end, x) : isOnLastPiece(plate.panel, end, x)))
+  const holdDowns = [...plate.left].filter(([x, N]) => isAtEnd(end, x) && N > 0).map(([x, N]) => ({ x, P: -N }))
   return {
-    pull: sum(lifting.map(({ P }) => P)) - sum(holdDowns.map(([, N]) => N)),
+    pull: sum([...lifting, ...holdDowns].map(({ x, P }) => P * leverAt(last, Math.abs(x - end)))),
     // The farther a plate runs on past its last anchor, the more its end gives way: by about the square.
-    hold: 1 / arm ** 2,
+    hold: 1 / (last.anchor - last.stud) ** 2,
   }
 }
 
+/**
+ * What comes to an end, its last stud gets. What goes is taken off the stud that pulls hardest, by as much bending: the
+ * last one may pull less than that, and a plate isn't bent by what presses on it.
+ */
 function pulledMore(plate: LiftedPlate, end: number, P: number): LiftedPlate {
-  const [hardest] = plate.pulls.filter(({ x }) => isAtEnd(end, x)).sort((one, other) => other.P - one.P)
-  return { ...plate, pulls: [...plate.pulls, { x: hardest?.x ?? end, P }] }
+  const rank = (stud: PointLoad) => (P < 0 ? -stud.P : Math.abs(stud.x - end))
+  const [stud] = plate.pulls.filter(({ x }) => isAtEnd(end, x)).sort((one, other) => rank(one) - rank(other))
+  const x = stud?.x ?? end
+  return { ...plate, pulls: [...plate.pulls, { x, P: P / leverAt(lastOnes(plate, end), Math.abs(x - end)) }] }
 }
 
 /** The plates with what they hand to each other. */
