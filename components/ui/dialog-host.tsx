@@ -10,6 +10,7 @@ import {
 } from '@/client/platform/dialogs'
 import { AboveKeyboard } from './above-keyboard'
 import { Button, Field } from './controls'
+import { useTextScale } from './text-scale'
 import { colors, radius, type } from './theme'
 import { TopLayer } from './top-layer'
 import { useFirstField } from './use-first-field'
@@ -44,14 +45,16 @@ export function DialogHost() {
   )
 }
 
-/** The most letters that fit beside the way out. */
+/** The most letters that fit beside the way out, and how large text may be before its words no longer do. */
 const SHORT_LABEL = 24
+const LARGE_TEXT = 1.5
 
 function DialogCard({ dialog, settle }: { dialog: Dialog; settle: (answer: DialogAnswer) => void }) {
   const { title, message, choices, cancel, text: asked } = dialog
   const [text, setText] = useState(asked?.initial ?? '')
   const field = useFirstField()
-  const sideBySide = choices.length === 1 && (choices[0]?.label.length ?? 0) <= SHORT_LABEL
+  const isShort = choices.length === 1 && (choices[0]?.label.length ?? 0) <= SHORT_LABEL
+  const sideBySide = useTextScale() < LARGE_TEXT && isShort
   return (
     <View role="alertdialog" aria-modal aria-label={nameOf(dialog)} style={styles.card}>
       {title !== '' && (
