@@ -31,8 +31,15 @@ async function files(mode: IDBTransactionMode): Promise<IDBObjectStore> {
 /** A browser reads a `Blob` only where it is shown or sent. A private window of Safari stores none, but its bytes. */
 type KeptFile = Blob | { bytes: ArrayBuffer; type: string }
 
-const store = async (name: string, file: KeptFile): Promise<unknown> =>
-  settled((await files('readwrite')).put(file, name))
+/** A browser without room takes a file at first, and gives it up when the transaction ends. */
+async function store(name: string, file: KeptFile): Promise<void> {
+  const place = await files('readwrite')
+  place.put(file, name)
+  await new Promise<void>((resolve, reject) => {
+    place.transaction.oncomplete = () => resolve()
+    place.transaction.onabort = () => reject(place.transaction.error)
+  })
+}
 
 /** A file has one address, whoever asks for it. They do at each letter that is typed in another tab. */
 const addresses = new Map<string, string>()
