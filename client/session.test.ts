@@ -111,15 +111,21 @@ test('the services hear of everybody who signed out meanwhile, and sessions end 
   expect((await keyValueStore.keys()).filter((key) => key.includes('untold'))).toEqual([])
 })
 
-test('whoever closed the app while it signed them out is signed out when it opens again', async () => {
+test.each([
+  ['is signed out when it opens again', 's1', 'r', false],
+  ['is signed out also when it has renewed their session by then', 's1', 'r2', false],
+  ['stays signed in after signing in again', 's2', 'r2', true],
+])('whoever closed the app while it signed them out %s', async (_, heldId, refresh_token, stays) => {
   vi.stubGlobal('fetch', async () => Response.json({}))
-  const session = { access_token: 'a.b.c', refresh_token: 'r', expires_at: 9_999_999_999, user: { id: 'sam' } }
+  const tokenOf = (session_id: string) => `a.${btoa(JSON.stringify({ session_id }))}.c`
+  const left = { access_token: tokenOf('s1'), refresh_token: 'r', expires_at: 9_999_999_999, user: { id: 'sam' } }
+  const held = { ...left, access_token: tokenOf(heldId), refresh_token }
+  await secureSessionStorage.setItem('tarnel.untold', JSON.stringify(left))
   // biome-ignore lint/complexity/useLiteralKeys: only the client knows where its session lies
-  for (const place of [supabase.auth['storageKey'], 'tarnel.untold']) {
-    await secureSessionStorage.setItem(place, JSON.stringify(session))
-  }
+  await secureSessionStorage.setItem(supabase.auth['storageKey'], JSON.stringify(held))
   await signOutsAreTold()
-  expect(await heldSession()).toBeNull()
+  expect((await heldSession()) !== null).toBe(stays)
+  await endSession()
 })
 
 test.each([

@@ -12,3 +12,13 @@ export async function sessionKeptBy({ auth }: Pick<SupabaseClient, 'auth'>): Pro
   const session: Session | null = stored ? JSON.parse(stored) : null
   return session?.user ? session : null
 }
+
+/** What an access token says of itself: nothing where it can't be read. */
+export function claimsOf(accessToken: string): { iat?: number; exp?: number; session_id?: string } {
+  try {
+    const [, claims = ''] = accessToken.split('.')
+    return JSON.parse(atob(claims.replaceAll('-', '+').replaceAll('_', '/')))
+  } catch {
+    return {}
+  }
+}

@@ -11,7 +11,7 @@ import { errorMessage, NO_CONNECTION, throwPlain } from '@/client/requests/api-e
 import { departuresSoFar, forAsker, noteSignedIn, noteSignedOut, onGone } from '@/client/requests/asker'
 import { SUPABASE_ANON_KEY, SUPABASE_URL } from '@/client/requests/build-settings'
 import { createListeners } from '@/client/requests/listeners'
-import { secureSessionStorage, sessionKeptBy } from '@/client/requests/session-storage'
+import { claimsOf, secureSessionStorage, sessionKeptBy } from '@/client/requests/session-storage'
 import { isPage, timedFetch } from '@/client/requests/timed-fetch'
 import type { Schema } from '@/domain/shared/tables'
 
@@ -164,13 +164,8 @@ const CLOCKS_DIFFER_S = 60
  * session, a token seems to hold for longer than any does, and would go out for hours after its end.
  */
 function seemsTooGood({ access_token, expires_at = 0 }: Session): boolean {
-  try {
-    const [, claims = ''] = access_token.split('.')
-    const { iat, exp } = JSON.parse(atob(claims.replaceAll('-', '+').replaceAll('_', '/')))
-    return expires_at - Date.now() / 1000 > exp - iat + CLOCKS_DIFFER_S
-  } catch {
-    return false
-  }
+  const { iat = Number.NaN, exp = Number.NaN } = claimsOf(access_token)
+  return expires_at - Date.now() / 1000 > exp - iat + CLOCKS_DIFFER_S
 }
 
 type SessionAnswer = Awaited<ReturnType<typeof supabase.auth.getSession>>
