@@ -30,10 +30,10 @@ export interface ApiOptions extends SaveOptions {
 const READS_A_PAPER = /^\/api\/documents\/[^/]+\/extract$/
 
 export async function api<Answer = unknown>(path: string, options: ApiOptions = {}): Promise<Answer> {
-  const { method = 'GET', query = {}, body, saveId, as } = options
+  const { method = 'GET', query = {}, body, as } = options
   const { address, headers } = carrying(
     withQuery(API_URL + withoutClimbing(path.startsWith('/') ? path : `/${path}`), query),
-    saveId,
+    options,
   )
   const send = async () =>
     timedFetch(
@@ -81,11 +81,11 @@ export function createApiClient({ baseUrl, fetch: send = timedFetch, getToken }:
   const call =
     (method: Method) =>
     async <Answer = unknown>(path: string, options: ClientOptions = {}): Promise<ClientAnswer<Answer>> => {
-      const { params = {}, body, saveId } = options
+      const { params = {}, body } = options
       const filled = path.replace(/\{(\w+)\}/g, (place, name: string) =>
         encodeURIComponent(String(params.path?.[name] ?? place)),
       )
-      const { address, headers } = carrying(root + withoutClimbing(filled) + queryText(params.query ?? {}), saveId)
+      const { address, headers } = carrying(root + withoutClimbing(filled) + queryText(params.query ?? {}), options)
       headers.Accept = 'application/json'
       if (body !== undefined) headers['Content-Type'] = 'application/json'
       const request = new Request(address, {

@@ -81,7 +81,7 @@ export function sendMessage(
   async function run(): Promise<{ queued: boolean }> {
     const path = withoutClimbing(`/chat/threads/${encodeURIComponent(threadId)}/messages`)
     // A phone or a browser may send a request again by itself when the connection breaks.
-    const { address, headers } = carrying(API_URL + path, newSaveId())
+    const { address, headers } = carrying(API_URL + path, { saveId: newSaveId() })
     const ownHeaders = await authHeaders()
     if (isStopped) return { queued: false }
     const answer = await next(

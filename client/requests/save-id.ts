@@ -1,4 +1,5 @@
 import { ApiError } from '@/client/requests/api-error'
+import { type Seen, seenTexts } from '@/domain/shared/seen'
 import { newId } from '@/domain/shared/tokens'
 
 /**
@@ -20,6 +21,8 @@ export const stepOf = (saveId: string | undefined, step: string): string | undef
 /** What every call that saves something takes, as its last argument or among its options. */
 export interface SaveOptions {
   saveId?: string
+  /** What it rests on, as the person saw it: a service that finds something else there doesn't do it. */
+  seen?: Seen
 }
 
 const SAVED_BEFORE_CHANGE = 'saved_before_change'
@@ -27,6 +30,10 @@ const SAVED_BEFORE_CHANGE = 'saved_before_change'
 /** The thing was changed after it had been saved without the phone's knowing. Nothing was saved this time. */
 export const wasSavedBefore = (failure: unknown): boolean =>
   failure instanceof ApiError && failure.code === SAVED_BEFORE_CHANGE
+
+/** What the person decided on has changed since they saw it. Nothing was done: they look again, and decide anew. */
+export const hasChangedMeanwhile = (failure: unknown): boolean =>
+  failure instanceof ApiError && failure.code === 'changed_since_seen'
 
 /** The id for the next try. It is the same one, unless the person has just been told that the first try was saved. */
 export const saveIdAfter = (failure: unknown, saveId: string): string =>
@@ -39,10 +46,21 @@ const QUERY_NAME = 'save_id'
 const takesHeader = (address: string): boolean =>
   process.env.EXPO_OS !== 'web' || typeof location === 'undefined' || new URL(address).origin === location.origin
 
-/** The address and the headers that carry the id of what is being saved. Any service may overlook it. */
-export function carrying(address: string, saveId?: string): { address: string; headers: Record<string, string> } {
-  if (!saveId) return { address, headers: {} }
-  if (takesHeader(address)) return { address, headers: { [HEADER]: saveId } }
+/**
+ * The address and the headers that carry the id of what is being saved, and what was seen. Any service may overlook them.
+ */
+export function carrying(
+  address: string,
+  { saveId, seen = {} }: SaveOptions,
+): { address: string; headers: Record<string, string> } {
+  const inHeader = saveId !== undefined && takesHeader(address)
+  const inQuery = [
+    ...(saveId && !inHeader ? [[QUERY_NAME, saveId]] : []),
+    ...seenTexts(seen).map((text) => ['seen', text]),
+  ].map(([name, value = '']) => `${name}=${encodeURIComponent(value)}`)
   const joint = address.includes('?') ? '&' : '?'
-  return { address: `${address}${joint}${QUERY_NAME}=${encodeURIComponent(saveId)}`, headers: {} }
+  return {
+    address: inQuery.length > 0 ? address + joint + inQuery.join('&') : address,
+    headers: inHeader ? { [HEADER]: saveId } : {},
+  }
 }

@@ -42,8 +42,8 @@ export async function authHeaders(json = true, given?: string): Promise<Record<s
 }
 
 export async function web<Answer = unknown>(path: string, options: WebOptions = {}): Promise<Answer> {
-  const { method = 'GET', body, headers, saveId } = options
-  const { address, headers: idHeaders } = carrying(webAddress(path), saveId)
+  const { method = 'GET', body, headers } = options
+  const { address, headers: idHeaders } = carrying(webAddress(path), options)
   const response = await stepUpFetch(async () =>
     timedFetch(address, {
       method,
@@ -63,9 +63,9 @@ export async function webForm<Answer = unknown>(
   path: string,
   entries: readonly FormEntry[],
   headers: Record<string, string> = {},
-  { saveId }: SaveOptions = {},
+  options: SaveOptions = {},
 ): Promise<Answer> {
-  const { address, headers: idHeaders } = carrying(webAddress(path), saveId)
+  const { address, headers: idHeaders } = carrying(webAddress(path), options)
   const form = new FormData()
   for (const [name, value] of entries) {
     if (typeof value === 'string') form.append(name, value)
