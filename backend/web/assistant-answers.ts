@@ -1,12 +1,12 @@
 import { loadDecisions } from '@/backend/web/inbox'
-import { checked, todayOf } from '@/backend/web/serving/firm-data'
+import { checked } from '@/backend/web/serving/firm-data'
 import { permissionsOf } from '@/backend/web/serving/permissions'
 import type { FirmCall } from '@/backend/web/serving/route'
 import { linksTo } from '@/backend/web/serving/stored-documents'
 import { can, permissionRefusal } from '@/domain/access/permissions'
 import { isTaskDone } from '@/domain/programme/programme-task'
 import { PROJECT_STATUS_LABEL } from '@/domain/projects/project-statuses'
-import { addDays, daysBetween } from '@/domain/shared/days'
+import { addDays, daysBetween, firmDay } from '@/domain/shared/days'
 import { money } from '@/domain/shared/format'
 import { distinctIds } from '@/domain/shared/lists'
 import { pagedById } from '@/domain/shared/paged-reads'
@@ -118,7 +118,7 @@ const MOST_SHOWN = 8
 const whatIsDue: Rule = async (call, asked) => {
   if (!maySee(call, 'tasks')) return { phases: [], text: permissionRefusal('tasks.view') }
   const { context } = call
-  const now = todayOf(call)
+  const now = firmDay(call.context)
   const isToday = /\b(today|now)\b/i.test(asked.text)
   const jobs = await loadJobs(call)
   const named = jobsNamed(jobs, asked.text)
@@ -189,7 +189,7 @@ const ROLES: Partial<Record<string, string>> = {
 const whoIsOnIt: Rule = async (call, asked) => {
   const job = await findJob(call, asked)
   if (isReply(job)) return job
-  const now = todayOf(call)
+  const now = firmDay(call.context)
   const members = checked(
     await call.context.db
       .from('project_members')
@@ -222,7 +222,7 @@ const whoIsOnIt: Rule = async (call, asked) => {
 
 async function standingOf(call: FirmCall, job: Job) {
   const { own } = call
-  const now = todayOf(call)
+  const now = firmDay(call.context)
   const [programme, defects, tasks] = await Promise.all([
     loadProgramme(call, job.id),
     own

@@ -1,5 +1,5 @@
 import { anyRecord, BadRequest, id, maybe } from '@/backend/web/serving/bodies'
-import { checked, demandJob, todayOf } from '@/backend/web/serving/firm-data'
+import { checked, demandJob } from '@/backend/web/serving/firm-data'
 import { demand } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
 import { storeDocuments } from '@/backend/web/serving/stored-documents'
@@ -23,7 +23,7 @@ import {
   validateLeadStageChange,
 } from '@/domain/crm'
 import { isWon } from '@/domain/projects/project-statuses'
-import { isCalendarDay } from '@/domain/shared/days'
+import { firmDay, isCalendarDay } from '@/domain/shared/days'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import {
   anyOf,
@@ -285,7 +285,7 @@ const winEvidence = forFirm('GET /api/crm/leads/:id/win-evidence', async (call) 
   const { evidence, project } = await loadWinEvidence(context.db, {
     orgId: context.orgId,
     leadId,
-    today: todayOf(call),
+    today: firmDay(call.context),
     timeZone: context.timeZone,
   })
   return { evidence, project: project && { name: project.name, won: isWon(project.status) } }

@@ -1,7 +1,6 @@
 import type { Sql } from '@/backend/services'
 import { carryOut } from '@/backend/web/money-actions'
 import { BadRequest, countIn, maybe } from '@/backend/web/serving/bodies'
-import { todayOf } from '@/backend/web/serving/firm-data'
 import { demand, permissionsOf } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
 import type { PermissionKey } from '@/domain/access/permission-catalogue'
@@ -20,7 +19,7 @@ import {
 } from '@/domain/inbox/money-proposal-kinds'
 import { pendingProposalSummary, submissionStatus } from '@/domain/inbox/money-proposal-summaries'
 import { needsYouLines } from '@/domain/inbox/needs-you'
-import { HOUR_MS } from '@/domain/shared/days'
+import { firmDay, HOUR_MS } from '@/domain/shared/days'
 import { refuse } from '@/domain/shared/refusals'
 import { text } from '@/domain/shared/schema'
 import { isId } from '@/domain/shared/tokens'
@@ -212,7 +211,7 @@ const needsYou = forFirm('GET /api/tasks/needs-you', async (call) => {
     )
     return { counts: counted.rows[0] ?? { bills: 0, shifts: 0, drafts: 0 }, claims: received.rows }
   })
-  return { items: needsYouLines({ ...counts, decisions, claims }, permissions, todayOf(call)) }
+  return { items: needsYouLines({ ...counts, decisions, claims }, permissions, firmDay(call.context)) }
 })
 
 export const routes: Route[] = [listProposals, pendingProposals, approve, reject, needsYou]

@@ -1,11 +1,12 @@
 import type { Sql } from '@/backend/services'
 import { anyRecord, BadRequest, countIn } from '@/backend/web/serving/bodies'
-import { checked, demandJob, todayOf } from '@/backend/web/serving/firm-data'
+import { checked, demandJob } from '@/backend/web/serving/firm-data'
 import { inTurn } from '@/backend/web/serving/in-turn'
 import { demand, permissionsOf } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
 import { linksTo, storeDocuments } from '@/backend/web/serving/stored-documents'
 import { can } from '@/domain/access/permissions'
+import { firmDay } from '@/domain/shared/days'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
 import { typedText } from '@/domain/shared/texts'
@@ -87,7 +88,7 @@ const listDays = forFirm('GET /api/projects/:id/diary', async (call) => {
   )
   return {
     entries: await withPeopleAndPhotos(call, days),
-    today: todayOf(call),
+    today: firmDay(call.context),
     me: { can_write: can(permissionsOf(call), 'projects.edit') },
   }
 })
@@ -96,7 +97,7 @@ const openToday = forFirm('POST /api/projects/:id/diary', async (call) => {
   demand(call, 'projects.edit')
   const { context, params } = call
   await demandJob(call, params.id)
-  const day = { project_id: params.id, entry_date: todayOf(call) }
+  const day = { project_id: params.id, entry_date: firmDay(call.context) }
   // Two people may open the day at once.
   checked(
     await context.db

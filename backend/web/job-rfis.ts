@@ -1,5 +1,5 @@
 import { id, maybe } from '@/backend/web/serving/bodies'
-import { checked, demandJob, todayOf } from '@/backend/web/serving/firm-data'
+import { checked, demandJob } from '@/backend/web/serving/firm-data'
 import { inTurn } from '@/backend/web/serving/in-turn'
 import { demand, permissionsOf } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
@@ -7,7 +7,7 @@ import { storeDocuments } from '@/backend/web/serving/stored-documents'
 import { closeSettledTask } from '@/backend/web/settled-tasks'
 import { can } from '@/domain/access/permissions'
 import { changeRfi, loadRfi, loadRfis, raiseRfi } from '@/domain/projects/rfis'
-import { isCalendarDay, isIsoDate } from '@/domain/shared/days'
+import { firmDay, isCalendarDay, isIsoDate } from '@/domain/shared/days'
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import { refuse } from '@/domain/shared/refusals'
 import { flag, tested, text } from '@/domain/shared/schema'
@@ -20,7 +20,7 @@ const NO_RFI = refuse(404, 'This RFI is not here any more.')
 /** A file hangs on the question, or on one of its answers. */
 const SOURCES = { question: 'rfi', response: 'rfi_response' } as const
 
-const contextOf = (call: FirmCall) => ({ ...call.context, today: todayOf(call) })
+const contextOf = (call: FirmCall) => ({ ...call.context, today: firmDay(call.context) })
 
 const day = tested(text(), (value) => (isCalendarDay(value) ? null : 'must be a day'))
 

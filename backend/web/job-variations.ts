@@ -1,5 +1,5 @@
 import { maybe } from '@/backend/web/serving/bodies'
-import { checked, demandJob, todayOf } from '@/backend/web/serving/firm-data'
+import { checked, demandJob } from '@/backend/web/serving/firm-data'
 import { inTurn } from '@/backend/web/serving/in-turn'
 import { demand } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
@@ -11,6 +11,7 @@ import {
   VARIATION_STATUS_LABEL,
   VARIATION_STATUSES,
 } from '@/domain/projects/variation-statuses'
+import { firmDay } from '@/domain/shared/days'
 import { raiseEvent } from '@/domain/shared/events'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { refuse } from '@/domain/shared/refusals'
@@ -74,7 +75,7 @@ const raise = forFirm('POST /api/projects/:id/variations', async (call) => {
         subcontractor ?? null,
         margin,
         price,
-        todayOf(call),
+        firmDay(call.context),
         context.now().toISOString(),
       ],
     ),
@@ -126,7 +127,7 @@ async function moveAlone(call: FirmCall, projectId: string, id: string, status: 
         context.orgId,
         before.id,
         status,
-        status === 'approved' ? todayOf(call) : null,
+        status === 'approved' ? firmDay(call.context) : null,
         links.cost_code_id ?? null,
         links.estimate_lines ? JSON.stringify(links.estimate_lines) : null,
         before.status,

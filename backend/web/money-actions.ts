@@ -1,7 +1,7 @@
 import { mailContext } from '@/backend/web/mails'
 import { issuePackage } from '@/backend/web/orders'
 import { BadRequest } from '@/backend/web/serving/bodies'
-import { checked, taxOf, todayOf } from '@/backend/web/serving/firm-data'
+import { checked, taxOf } from '@/backend/web/serving/firm-data'
 import { inTurn } from '@/backend/web/serving/in-turn'
 import { demand } from '@/backend/web/serving/permissions'
 import type { FirmCall } from '@/backend/web/serving/route'
@@ -23,7 +23,7 @@ import { movedOn } from '@/domain/orders/order/update-work-order'
 import { loadWorkOrder } from '@/domain/orders/order/work-order-record'
 import { sendVariationNotice } from '@/domain/orders/sending/send-variation-notice'
 import { loadWorkOrderVariation } from '@/domain/orders/variations/order-variation-record'
-import { dayOf, isCalendarDay } from '@/domain/shared/days'
+import { dayOf, firmDay, isCalendarDay } from '@/domain/shared/days'
 import { raiseEvent } from '@/domain/shared/events'
 import { isOneOf } from '@/domain/shared/lists'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
@@ -268,7 +268,7 @@ const changeClaimAlone: Action = async (call, claimId, { payload }) => {
   if (!claim) throw new BadRequest('This claim is not here any more.')
   const { projects: _, ...before } = claim
   const tax = await taxOf(call, before.project_id ?? '')
-  const plan = planClaimChange(before, payload, { today: todayOf(call), nowIso: now().toISOString(), tax })
+  const plan = planClaimChange(before, payload, { today: firmDay(call.context), nowIso: now().toISOString(), tax })
   if (!plan.ok) throw new BadRequest(plan.error)
   if (Object.keys(plan.patch).length === 0) return
   const change = db.from('progress_claims').update(plan.patch).eq('id', claimId)

@@ -4,7 +4,7 @@ import type { LabourOncosts } from '@/domain/costing/labour-oncosts'
 import { costShifts, type ShiftSpan, shiftPayableHours } from '@/domain/costing/shift-costing'
 import { tradeStemsMatch } from '@/domain/costing/trade-stems'
 import { zonedDate } from '@/domain/costing/work-days'
-import { mondayOf } from '@/domain/shared/days'
+import { HOME_ZONE, mondayOf } from '@/domain/shared/days'
 import { type ByKey, valueAt } from '@/domain/shared/lists'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
@@ -18,8 +18,6 @@ import { typedText } from '@/domain/shared/texts'
 
 /** The key under which labour is gathered that found no budget line. */
 export const NO_BUDGET_LINE = ''
-
-const DEFAULT_TIME_ZONE = 'Australia/Brisbane'
 
 /** A piece of a shift's hours that is not posted yet. */
 export type ShiftAllocation = Pick<Row<'labour_allocations'>, 'id' | 'budget_line_id' | 'unit_id' | 'stage'> & {
@@ -209,7 +207,7 @@ export function provisionalLabourOf(
   lines: readonly LabourLine[],
   options: ProvisionalOptions = {},
 ): ProvisionalLabour {
-  const timeZone = options.timeZone || DEFAULT_TIME_ZONE
+  const timeZone = options.timeZone || HOME_ZONE
   const localDate = (stamp: string) => zonedDate(stamp, timeZone)
   const finished = shifts.filter((shift) => shift.end_time && shift.crew_member_id)
   const crew = new Map<string, CrewRates>()

@@ -1,4 +1,4 @@
-import { dayAt, dayOf } from '@/domain/shared/days'
+import { firmDay } from '@/domain/shared/days'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { asRecord, isRecord } from '@/domain/shared/schema'
 
@@ -23,16 +23,6 @@ export const readNumber = (value: unknown): number | null => (value === null || 
 export const readLooseNumber = (value: unknown): number | null =>
   typeof value === 'boolean' ? Number(value) : readNumber(value)
 
-/**
- * The day of a moment where the firm is. Time stamps are in UTC, where it is still yesterday on an Australian morning.
- * Without a zone the day that is written in front counts, as it does for a text without a time.
- */
-export function firmDay(moment: Date | string, timeZone?: string | null): string {
-  const stamp = typeof moment === 'string' ? moment : moment.toISOString()
-  if (!timeZone || stamp.length <= 10 || Number.isNaN(Date.parse(stamp))) return dayOf(stamp)
-  return dayAt(stamp, timeZone)
-}
-
 /** The day of a date or a time stamp. */
 export const readDay = (value: unknown, timeZone?: string | null): string | null =>
-  typeof value === 'string' && value.length >= 10 ? firmDay(value, timeZone) : null
+  typeof value === 'string' && value.length >= 10 ? firmDay({ timeZone }, value) : null

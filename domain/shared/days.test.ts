@@ -4,6 +4,7 @@ import {
   dayInZone,
   dayOf,
   daysBetween,
+  firmDay,
   isCalendarDay,
   isIsoDate,
   isoWeekday,
@@ -48,6 +49,17 @@ test('an instant has one day for each zone', () => {
   expect(dayInZone(instant, 'Brisbane')).toBeNull()
   expect(localDay(instant)).toBe('2026-03-10')
   expect(dayOf('2026-03-09T23:30:00Z')).toBe('2026-03-09')
+})
+
+test.each([
+  [new Date('2026-03-09T23:30:00Z'), 'Australia/Brisbane', '2026-03-10'],
+  ['2026-03-09T23:30:00Z', 'Australia/Brisbane', '2026-03-10'],
+  ['2026-03-09', 'America/New_York', '2026-03-09'],
+  [new Date('2026-03-09T23:30:00Z'), null, '2026-03-09'],
+  ['2026-03-10T08:00:00+10:00', 'Nowhere/Else', '2026-03-10'],
+  [undefined, 'Australia/Perth', '2026-03-11'],
+])('%s is for a firm in the zone %s the day %s', (moment, timeZone, day) => {
+  expect(firmDay({ timeZone, now: () => new Date('2026-03-10T16:00:00Z') }, moment)).toBe(day)
 })
 
 test.each([

@@ -75,8 +75,22 @@ export function dayInZone(instant: Date, timeZone: string): string | null {
   return format.format(instant).split('/').reverse().join('-')
 }
 
-/** The calendar day of a moment, in UTC where the zone isn't known. */
-export function dayAt(moment: Date | string, timeZone: string | null | undefined): string {
-  const instant = new Date(moment)
-  return (timeZone ? dayInZone(instant, timeZone) : null) ?? dayOf(instant.toISOString())
+/** The zone of a firm that has set none. */
+export const HOME_ZONE = 'Australia/Brisbane'
+
+/** Each context has these two. */
+interface FirmClock {
+  timeZone?: string | null | undefined
+  now?: () => Date
+}
+
+/**
+ * The calendar day where the firm is: today, or that of a moment. Time stamps are in UTC, where it is still yesterday on
+ * an Australian morning. Where the zone isn't known the day that is written in front counts, as it does for a text
+ * without a time.
+ */
+export function firmDay({ timeZone, now }: FirmClock, moment: Date | string = now?.() ?? new Date()): string {
+  const stamp = typeof moment === 'string' ? moment : moment.toISOString()
+  const hasTime = stamp.length > 10 && !Number.isNaN(Date.parse(stamp))
+  return (timeZone && hasTime ? dayInZone(new Date(stamp), timeZone) : null) ?? dayOf(stamp)
 }

@@ -1,9 +1,7 @@
-import { addDays, dayInZone, SHORT_MONTHS } from '@/domain/shared/days'
+import { addDays, dayInZone, HOME_ZONE, SHORT_MONTHS } from '@/domain/shared/days'
 import { isIsoDate } from '@/domain/tasks/record'
 
 export { addDays, daysBetween, isoWeekday, mondayOf, SHORT_MONTHS as MONTH_NAMES } from '@/domain/shared/days'
-
-const DEFAULT_ZONE = 'Australia/Brisbane'
 
 /** How many days a month has. The month counts from 0. */
 export function daysInMonth(year: number, month: number): number {
@@ -32,7 +30,7 @@ export interface LocalNow {
 
 /** The firm's own day and hour. A zone that is missing or unknown counts as Brisbane. */
 export function taskLocalNow(instant: Date, timeZone?: string | null): LocalNow {
-  const zone = timeZone || DEFAULT_ZONE
+  const zone = timeZone || HOME_ZONE
   const today = dayInZone(instant, zone)
   if (today === null) return taskLocalNow(instant)
   const hour = new Intl.DateTimeFormat('en-GB', { timeZone: zone, hour: '2-digit', hourCycle: 'h23' }).format(instant)

@@ -1,11 +1,12 @@
 import { countWorkdays, dayText, parseDay } from '@/domain/programme/calendar'
-import { dayAt } from '@/domain/shared/days'
+import { firmDay } from '@/domain/shared/days'
 import { roundTo } from '@/domain/shared/rounding'
 
 /** The workshop works from Monday to Friday. Holidays and shutdowns don't count here. */
 const WORKDAYS = countWorkdays()
 
-export const localDate = dayAt
+export const localDate = (moment: Date | string, timeZone: string | null | undefined): string =>
+  firmDay({ timeZone }, new Date(moment))
 
 /** Working days after the first day up to and with the second; 0 when that isn't later. */
 export const workingDaysAfter = (first: string, second: string): number =>

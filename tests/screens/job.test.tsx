@@ -8,8 +8,8 @@ import * as fileParts from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { supabase } from '@/client/requests/supabase'
 import { sendOrKeep, unsentAt } from '@/components/forms/unsent-work'
+import * as days from '@/domain/shared/days'
 import type { Row } from '@/domain/shared/tables'
-import * as dates from '@/domain/tasks/dates'
 import { failNext, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
@@ -135,7 +135,7 @@ test("what is added after the firm's midnight is in its new day, also where the 
   await currentFirm().add('site_diary_entries', { project_id: job.id, entry_date: '2026-03-10', status: 'draft' })
   await openApp(`/project/${job.id}/diary`, { as: 'manager' })
   await screen.findByText('In progress')
-  vi.spyOn(dates, 'taskLocalNow').mockReturnValue({ today: '2026-03-11', hour: 0 })
+  vi.spyOn(days, 'firmDay').mockReturnValue('2026-03-11')
   press('Note')
   type('Note', 'Night pour')
   press('Add to today')

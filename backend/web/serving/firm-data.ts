@@ -3,7 +3,6 @@ import type { FirmCall } from '@/backend/web/serving/route'
 import { loadJobTax } from '@/domain/finance/tax/job-tax'
 import type { TaxContext } from '@/domain/finance/tax/tax-context'
 import { isId } from '@/domain/shared/tokens'
-import { taskLocalNow } from '@/domain/tasks'
 
 /** What many routes ask of the caller's firm. */
 
@@ -17,9 +16,6 @@ export function checked<Of extends Result>({ data, error }: Of): Extract<Of, { e
   if (error) throw new Error(error.message)
   return data
 }
-
-/** The calendar day where the firm is. */
-export const todayOf = ({ context }: FirmCall): string => taskLocalNow(context.now(), context.timeZone).today
 
 /** Ends the request unless the caller's firm has this job. */
 export async function demandJob({ context }: FirmCall, projectId: string): Promise<void> {

@@ -1,6 +1,6 @@
 import { SIGNED_CONTRACT_TASK_TITLE } from '@/domain/crm/winning/win-paperwork'
 import type { Database } from '@/domain/shared/context'
-import { dayInZone, dayOf } from '@/domain/shared/days'
+import { dayInZone, dayOf, HOME_ZONE } from '@/domain/shared/days'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { surely } from '@/domain/shared/sure-writes'
@@ -222,8 +222,6 @@ export function pickWonQuoteValue(versions: readonly PricedVersion[]): number | 
       .find((value) => value !== null) ?? null
   return valueIn('accepted') ?? valueIn('submitted')
 }
-
-const HOME_ZONE = 'Australia/Brisbane'
 
 export const todayInTimeZone = (timeZone: string | null | undefined, date: Date = new Date()): string =>
   dayInZone(date, timeZone || HOME_ZONE) ?? dayInZone(date, HOME_ZONE) ?? dayOf(date.toISOString())

@@ -1,6 +1,6 @@
 import { SEQUENCE_SEND_HOUR } from '@/domain/crm/sequences/sequence-fields'
 import { REENGAGE_STARTER_KEY } from '@/domain/crm/sequences/sequence-starters'
-import { addDays, dayInZone, dayOf, isIsoDate, isoWeekday } from '@/domain/shared/days'
+import { addDays, dayInZone, dayOf, HOME_ZONE, isIsoDate, isoWeekday } from '@/domain/shared/days'
 import { type MaybeText, textOf } from '@/domain/shared/texts'
 
 /** When the steps of a sequence fall due, whether it may start on a lead, and why it stops. */
@@ -27,8 +27,6 @@ export const STOP_REASON_LABELS: Readonly<Record<SequenceStopReason, string>> = 
 }
 
 // Days and hours
-
-const HOME_ZONE = 'Australia/Brisbane'
 
 /** The firm's day; in a zone that isn't known, the day in UTC. */
 export function sequenceLocalDate(instant: Date | string, timeZone?: string | null): string {

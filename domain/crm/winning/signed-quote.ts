@@ -1,4 +1,4 @@
-import { addDays, dayAt, daysBetween, isCalendarDay, isIsoDate } from '@/domain/shared/days'
+import { addDays, daysBetween, firmDay, isCalendarDay, isIsoDate } from '@/domain/shared/days'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { HALF_CENT } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
@@ -117,7 +117,7 @@ const sinceWords =
   (date: MaybeText): string => {
     const written = date ?? ''
     const isMoment = !isIsoDate(written) && Number.isFinite(timeOf(written))
-    const [from, to] = [isMoment ? dayAt(written, timeZone) : written.slice(0, 10), today.slice(0, 10)]
+    const [from, to] = [isMoment ? firmDay({ timeZone }, new Date(written)) : written.slice(0, 10), today.slice(0, 10)]
     if (!isCalendarDay(from) || !isCalendarDay(to)) return ''
     const days = daysBetween(from, to)
     if (days <= 0) return ' today'

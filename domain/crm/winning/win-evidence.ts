@@ -17,7 +17,7 @@ import {
 } from '@/domain/crm/winning/win-paperwork'
 import { GENERATED_SOURCE_TYPES } from '@/domain/documents/document-doors'
 import type { Database } from '@/domain/shared/context'
-import { dayAt, dayOf } from '@/domain/shared/days'
+import { dayOf, firmDay } from '@/domain/shared/days'
 import { distinctIds, isOneOf } from '@/domain/shared/lists'
 import { saysMissingColumn } from '@/domain/shared/missing-schema'
 import { pagedById, type ReadError, tryShapes } from '@/domain/shared/paged-reads'
@@ -331,7 +331,7 @@ export async function loadWinEvidence(db: Database, query: WinEvidenceQuery): Pr
       versions,
       jobQuote,
       signedQuoteDocument: await loadSignedDocument(db, orgId, versions),
-      today: query.today || dayAt(new Date(), timeZone),
+      today: query.today || firmDay({ timeZone }),
       timeZone,
     },
     paperDocumentId,

@@ -12,11 +12,11 @@ import {
 } from '@/domain/finance/costs/cost-rules'
 import { type GstPeriod, gstPeriodFor } from '@/domain/finance/gst/gst-period'
 import { describeGstSettings, type GstSettings } from '@/domain/finance/gst/gst-settings'
-import { firmDay, readDay } from '@/domain/finance/stored-values'
+import { readDay } from '@/domain/finance/stored-values'
 import { standardRate } from '@/domain/finance/tax/tax'
 import type { TaxContextLike } from '@/domain/finance/tax/tax-context'
 import { totalOf } from '@/domain/finance/totals'
-import { daysBetween } from '@/domain/shared/days'
+import { daysBetween, firmDay } from '@/domain/shared/days'
 import { money } from '@/domain/shared/format'
 import { compareCodes } from '@/domain/shared/lists'
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
@@ -313,7 +313,7 @@ const compareDays = (one: GstTransaction, other: GstTransaction): number => {
 
 export function computeGstPosition(rows: GstRows, options: GstPositionOptions) {
   const { settings, tax, timeZone } = options
-  const today = firmDay(options.today, timeZone)
+  const today = firmDay({ timeZone }, options.today)
   const period = options.period ?? gstPeriodFor(settings, today)
   const previousPeriod = gstPeriodFor(settings, period.start, -1)
 

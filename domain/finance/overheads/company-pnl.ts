@@ -25,9 +25,9 @@ import {
   type PlannedOverhead,
 } from '@/domain/finance/overheads/overheads'
 import { PLANT_ENTRY_SUPPLIER } from '@/domain/finance/overheads/plant'
-import { firmDay, readDay } from '@/domain/finance/stored-values'
+import { readDay } from '@/domain/finance/stored-values'
 import { percentOf, totalOf } from '@/domain/finance/totals'
-import { addDays, dayOf } from '@/domain/shared/days'
+import { addDays, dayOf, firmDay } from '@/domain/shared/days'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
@@ -182,7 +182,7 @@ const isShown = ({ used, planned, actual_bills, labour }: OverheadLine): boolean
 export function computeCompanyPnl(rows: CompanyPnlRows, options: CompanyPnlOptions) {
   const from = dayOf(options.from)
   const to = dayOf(options.to)
-  const today = firmDay(options.today, options.timeZone)
+  const today = firmDay(options, options.today)
   const fy = fyBounds(options.fy_start, today)
   const isYearToDate = from === fy.start && to === today
   const rule = options.recovery ?? DEFAULT_OVERHEAD_RECOVERY

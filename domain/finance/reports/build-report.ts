@@ -36,7 +36,6 @@ import {
   isFinanceReportKind,
   PERIOD_REPORT_KINDS,
 } from '@/domain/finance/reports/report-catalogue'
-import { firmDay } from '@/domain/finance/stored-values'
 import type { TaxContext } from '@/domain/finance/tax/tax-context'
 import { totalOf } from '@/domain/finance/totals'
 import {
@@ -45,6 +44,7 @@ import {
   type TparReport,
   type TparReportInput,
 } from '@/domain/finance/tpar/tpar-report'
+import { firmDay } from '@/domain/shared/days'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { counted } from '@/domain/shared/texts'
 
@@ -205,7 +205,7 @@ const BUILDERS: { [Kind in Exclude<FinanceReportKind, 'tpar'>]: (scope: Scope) =
 
 /** A bill without a date counts from the day on which it was entered. */
 const enteredWhere = (timeZone: string | null | undefined) => (entry: FinanceReportRows['cost_entries'][number]) =>
-  entry.created_at && timeZone ? { ...entry, created_at: firmDay(entry.created_at, timeZone) } : entry
+  entry.created_at && timeZone ? { ...entry, created_at: firmDay({ timeZone }, entry.created_at) } : entry
 
 const termsOf = ({ org_settings }: FinanceReportSource): ReportEnvelope['terms'] => ({
   client_days: resolveClientTermsDays(org_settings, 14),
@@ -252,7 +252,7 @@ function projectsInScope(rows: FinanceReportSource, kind: FinanceReportKind, pro
 export function buildFinanceReport(rows: FinanceReportSource, request: FinanceReportRequest): FinanceReport {
   const kind = request.report
   if (!isFinanceReportKind(kind)) throw new Error(`Unknown report: ${kind}`)
-  const today = firmDay(request.today || new Date(), request.timeZone)
+  const today = firmDay(request, request.today || new Date())
   if (kind === 'tpar') return tparReport(rows, request, today)
 
   const projectId = request.project_id || null

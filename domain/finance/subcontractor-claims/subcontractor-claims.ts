@@ -5,10 +5,10 @@ import {
   type SupplierInvoice,
   SupplierInvoiceError,
 } from '@/domain/finance/costs/supplier-invoice'
-import { financeSettings, firmDay } from '@/domain/finance/stored-values'
+import { financeSettings } from '@/domain/finance/stored-values'
 import type { TaxContextLike } from '@/domain/finance/tax/tax-context'
 import { abnKey, nameKey } from '@/domain/shared/company-keys'
-import { addDays, dayOf, daysBetween, isIsoDate, isoWeekday } from '@/domain/shared/days'
+import { addDays, dayOf, daysBetween, firmDay, isIsoDate, isoWeekday } from '@/domain/shared/days'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
@@ -37,7 +37,7 @@ export const CLAIM_AMOUNT_BASIS_LABEL: Readonly<Record<ClaimAmountBasis, string>
 
 /** The day that a text starts with; with a zone, the day there. */
 function readDay(name: string, value: string, timeZone?: string | null): string {
-  const day = firmDay(String(value), timeZone)
+  const day = firmDay({ timeZone }, String(value))
   if (!isIsoDate(day) || Number.isNaN(Date.parse(`${day}T00:00:00Z`))) {
     throw new RangeError(`${name} is not a date (got ${value})`)
   }

@@ -7,12 +7,11 @@ import {
   type PricedDaywork,
   priceDaywork,
 } from '@/domain/orders/order/daywork-pricing'
-import { todayOf } from '@/domain/orders/order/order-write-steps'
 import { releaseDocket } from '@/domain/orders/order/release-docket'
 import { type WorkOrderContext, WorkOrderError } from '@/domain/orders/order/work-order-record'
 import { proposeWorkOrderVariation } from '@/domain/orders/variations/work-order-variations'
 import { recordDelivery } from '@/domain/procurement/record-delivery'
-import { addDays, isIsoDate } from '@/domain/shared/days'
+import { addDays, firmDay, isIsoDate } from '@/domain/shared/days'
 import { compareCodes, distinctIds } from '@/domain/shared/lists'
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import { failureText } from '@/domain/shared/refusals'
@@ -247,7 +246,7 @@ async function receiveHours(
   { docket, priced }: { docket: DayworkDocket; priced: PricedDaywork },
 ): Promise<Recorded> {
   const sunday = addDays(input.weekStart, 6)
-  const today = todayOf(context)
+  const today = firmDay(context)
   const { delivery } = await recordDelivery(context, {
     workOrderId: input.workOrderId,
     projectId: input.projectId,

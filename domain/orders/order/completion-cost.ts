@@ -9,7 +9,7 @@ import {
   type WorkOrder,
   type WorkOrderContext,
 } from '@/domain/orders/order/work-order-record'
-import { dayAt } from '@/domain/shared/days'
+import { firmDay } from '@/domain/shared/days'
 import { distinctIds } from '@/domain/shared/lists'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
@@ -184,7 +184,7 @@ async function completionEntry(context: WorkOrderContext, order: WorkOrder, amou
     supplier_name: await assigneeName(context, order),
     description: `${po_number || 'WO'} — ${section ?? ''}: ${cutText(scope ?? '', 200)}`,
     amount,
-    invoice_date: order.completed_date || dayAt(context.now?.() ?? new Date(), context.timeZone),
+    invoice_date: order.completed_date || firmDay(context),
     invoice_number: po_number || null,
     source: 'work_order',
     approved: false,

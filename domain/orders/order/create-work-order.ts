@@ -4,7 +4,7 @@ import { recomputeCommittedCost } from '@/domain/costing/committed-cost'
 import { assertSum, insertLines, withAdjustment } from '@/domain/orders/order/change-order-lines'
 import { type CompletionCost, syncWorkOrderCompletionCost } from '@/domain/orders/order/completion-cost'
 import { QUOTE_REQUIRED, quotingParty } from '@/domain/orders/order/order-paper'
-import { findBudgetLine, linksBeforeCommit, todayOf } from '@/domain/orders/order/order-write-steps'
+import { findBudgetLine, linksBeforeCommit } from '@/domain/orders/order/order-write-steps'
 import { generatePoNumber } from '@/domain/orders/order/po-number'
 import {
   normaliseLines,
@@ -21,6 +21,7 @@ import {
   WorkOrderError,
 } from '@/domain/orders/order/work-order-record'
 import { sanitiseWorkOrderPatch, type WorkOrderPatch } from '@/domain/orders/order/work-order-rules'
+import { firmDay } from '@/domain/shared/days'
 import { distinctIds, isOneOf } from '@/domain/shared/lists'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { type Amount, isAbsent, numberOrZero } from '@/domain/shared/numbers'
@@ -143,7 +144,7 @@ export async function createWorkOrder(context: WorkOrderContext, input: NewWorkO
     estimate_section_id: budget.estimate_section_id || input.estimate_section_id || null,
     origin,
     source,
-    ...(status === 'issued' && !fields.issued_date && { issued_date: todayOf(context) }),
+    ...(status === 'issued' && !fields.issued_date && { issued_date: firmDay(context) }),
     ...(input.xero_po_id && { xero_po_id: input.xero_po_id }),
     ...(input.xero_po_number && { xero_po_number: input.xero_po_number }),
     ...(input.xero_status && { xero_status: input.xero_status }),

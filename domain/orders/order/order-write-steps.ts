@@ -13,7 +13,6 @@ import {
 import type { WorkOrderPatch } from '@/domain/orders/order/work-order-rules'
 import { tenderSectionKey } from '@/domain/orders/tender-rounds/tender-rounds'
 import { settleUnitMaterialStages, unitsOnOrder } from '@/domain/orders/unit-materials/unit-material-stages'
-import { dayAt } from '@/domain/shared/days'
 import { distinctIds } from '@/domain/shared/lists'
 import { isMissingColumnError, isMissingSchemaError, isMissingTableError } from '@/domain/shared/missing-schema'
 import { numberOrZero } from '@/domain/shared/numbers'
@@ -41,9 +40,6 @@ export const orderNotFound = (): WorkOrderError =>
   new WorkOrderError('not_found', 'Purchase order not found in your organisation')
 
 export const instantNow = ({ now }: WorkOrderContext): string => (now?.() ?? new Date()).toISOString()
-
-/** The day where the firm is, as its costs and its GST go by it. */
-export const todayOf = (context: WorkOrderContext): string => dayAt(instantNow(context), context.timeZone)
 
 // Before the write ----------------------------------------------------------------------------------------------------
 

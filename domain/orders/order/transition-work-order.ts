@@ -7,12 +7,12 @@ import {
   MOST_ATTEMPTS,
   releaseBomRows,
   settleUnits,
-  todayOf,
   unitsBeforeWrite,
   writePatch,
 } from '@/domain/orders/order/order-write-steps'
 import { type WorkOrder, type WorkOrderContext, WorkOrderError } from '@/domain/orders/order/work-order-record'
 import { assertWorkOrderTransition } from '@/domain/orders/order/work-order-rules'
+import { firmDay } from '@/domain/shared/days'
 import { isOneOf } from '@/domain/shared/lists'
 
 export interface TransitionedWorkOrder {
@@ -47,8 +47,8 @@ export async function transitionWorkOrder(
     const units = await unitsBeforeWrite(context, workOrderId)
     const patch = {
       status,
-      ...(status === 'issued' && { issued_date: todayOf(context) }),
-      ...(status === 'completed' && { completed_date: todayOf(context) }),
+      ...(status === 'issued' && { issued_date: firmDay(context) }),
+      ...(status === 'completed' && { completed_date: firmDay(context) }),
     }
     const row = await writePatch(context, prior, patch, status)
     if (!row) continue

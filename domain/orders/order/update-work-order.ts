@@ -14,7 +14,6 @@ import {
   releaseBomRows,
   restampLinesOnBudgetMove,
   settleUnits,
-  todayOf,
   unitsBeforeWrite,
   writePatch,
 } from '@/domain/orders/order/order-write-steps'
@@ -30,6 +29,7 @@ import {
   sanitiseWorkOrderPatch,
   type WorkOrderPatch,
 } from '@/domain/orders/order/work-order-rules'
+import { firmDay } from '@/domain/shared/days'
 import { isOneOf } from '@/domain/shared/lists'
 import { numberOrZero } from '@/domain/shared/numbers'
 
@@ -164,7 +164,7 @@ function stampsOf(context: WorkOrderContext, prior: WorkOrder, patch: WorkOrderP
   switch (patch.status) {
     case 'issued':
       return prior.status === 'draft' && !patch.issued_date && !prior.issued_date
-        ? { issued_date: todayOf(context) }
+        ? { issued_date: firmDay(context) }
         : {}
     case 'accepted':
       return {
@@ -172,7 +172,7 @@ function stampsOf(context: WorkOrderContext, prior: WorkOrder, patch: WorkOrderP
         ...(!patch.accepted_via && !prior.accepted_via && { accepted_via: 'manual' }),
       }
     case 'completed':
-      return patch.completed_date ? {} : { completed_date: todayOf(context) }
+      return patch.completed_date ? {} : { completed_date: firmDay(context) }
     default:
       return {}
   }
