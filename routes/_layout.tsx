@@ -30,7 +30,6 @@ import { EmptyState, Loading, Screen } from '@/components/ui'
 import { DialogHost } from '@/components/ui/dialog-host'
 import { useFontsHere } from '@/components/ui/fonts-here'
 import { PageComing } from '@/components/ui/page-coming'
-import { WithHead } from '@/components/ui/page-title'
 import { colors } from '@/components/ui/theme'
 
 export { ErrorScreen as ErrorBoundary } from '@/components/shell/error-screen'
@@ -135,9 +134,7 @@ function Screens({ signedIn }: { signedIn: boolean }) {
           screenLayout={({ route, children }) =>
             signedIn || isSignInRoute(route.name) ? (
               <ScreenBoundary key={departures}>
-                <ScreenFrame>
-                  <WithHead>{children}</WithHead>
-                </ScreenFrame>
+                <ScreenFrame>{children}</ScreenFrame>
               </ScreenBoundary>
             ) : (
               <Waiting />
