@@ -352,6 +352,9 @@ export interface KeptValue<Value> {
   changesElsewhere: () => number
 }
 
+/** All that is kept for the person who is signed in now, by its name. */
+export const keptValues = (): ReadonlyMap<string, unknown> => owner.values
+
 /**
  * Keeps a value for the person who is signed in now. What ends after they have signed out changes nothing that the next
  * one sees.

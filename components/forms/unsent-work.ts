@@ -8,6 +8,7 @@ import { errorMessage } from '@/client/requests/api-error'
 import { newSaveId, saveIdAfter, stepOf, wasSavedBefore } from '@/client/requests/save-id'
 import { rfisApi } from '@/client/rfis-api'
 import { captionOf } from '@/components/projects/diary-model'
+import type { Here } from '@/components/ui/here'
 import { localDay } from '@/domain/shared/days'
 import { shortDate } from '@/domain/shared/format'
 import { counted } from '@/domain/shared/texts'
@@ -28,7 +29,7 @@ interface Works {
 }
 
 type Kind = keyof Works
-export type Work = { [Of in Kind]: { kind: Of; projectId: string } & Works[Of] }[Kind]
+export type Work = { [Of in Kind]: { kind: Of; projectId: string; projectName?: string } & Works[Of] }[Kind]
 type WorkOf<Of extends Kind> = Extract<Work, { kind: Of }>
 
 export interface Unsent {
@@ -68,6 +69,17 @@ const SCREENS = {
 /** A screen of a job. */
 export type UnsentPlace = `${(typeof SCREENS)[Kind]} ${string}`
 export const placeOf = ({ kind, projectId }: Work): UnsentPlace => `${SCREENS[kind]} ${projectId}`
+
+const PLACE = new RegExp(`^(?:${Object.values(SCREENS).join('|')}) \\S+$`)
+export const isUnsentPlace = (name: string): name is UnsentPlace => PLACE.test(name)
+
+/** The screen that lists it. */
+export const unsentScreen = ({ kind, projectId: id, projectName: name }: Work): Here => ({
+  pathname: `/project/[id]/${SCREENS[kind]}`,
+  params: { id, ...(name && { name }) },
+  title: name ?? '',
+  eyebrow: kind === 'diary' ? 'site diary' : SCREENS[kind],
+})
 
 export const photosText = (photos: readonly unknown[]): string => counted(photos.length, 'photo')
 
@@ -158,10 +170,10 @@ export async function addToDiary(
 }
 
 const SEND: { [Of in Kind]: (work: WorkOf<Of>, saveId: string) => Promise<Left> } = {
-  defect: async ({ projectId, defect, photos }, saveId) => {
+  defect: async ({ projectId, projectName, defect, photos }, saveId) => {
     const { id } = await defectsApi.create(projectId, defect, { saveId })
     if (photos.length === 0) return null
-    const work = { kind: 'defect photos', projectId, defectId: id, phase: 'before', photos } as const
+    const work = { kind: 'defect photos', projectId, projectName, defectId: id, phase: 'before', photos } as const
     return sendOrKeep(work, photosText(photos), `${saveId}.photos`).catch(errorMessage)
   },
 

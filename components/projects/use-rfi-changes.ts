@@ -24,6 +24,7 @@ const isSureTo = {
 
 interface ChangedRfi {
   projectId: string
+  projectName?: string
   rfiId: string
   /** What it is called in a sentence. */
   named: string
@@ -34,7 +35,7 @@ interface ChangedRfi {
  * What a person does to an RFI, in the order in which the screen offers it. Each change gives what the service says to
  * it, or null when nothing was changed. Somebody whose change failed has been told why, and sees how it stands now.
  */
-export function useRfiChanges({ projectId, rfiId, named, reload }: ChangedRfi) {
+export function useRfiChanges({ projectId, projectName, rfiId, named, reload }: ChangedRfi) {
   const answer = useForm(`answer to rfi ${rfiId}`, EMPTY_ANSWER)
   const close = useForm(`close rfi ${rfiId}`, EMPTY_CLOSE)
   const [isBusy, setBusy] = useState(false)
@@ -60,7 +61,7 @@ export function useRfiChanges({ projectId, rfiId, named, reload }: ChangedRfi) {
     if (photos.length === 0) return
     setBusy(true)
     try {
-      const work = { kind: 'rfi photos', projectId, rfiId, answerId: null, photos } as const
+      const work = { kind: 'rfi photos', projectId, projectName, rfiId, answerId: null, photos } as const
       await sendOrKeep(work, `${photosText(photos)} of ${named}`)
       await reload()
     } catch (failure) {
@@ -83,7 +84,7 @@ export function useRfiChanges({ projectId, rfiId, named, reload }: ChangedRfi) {
         const recorded = await rfisApi.act(projectId, rfiId, change, { saveId })
         if (photos.length > 0) {
           const answerId = recorded.response_id ?? null
-          const work = { kind: 'rfi photos', projectId, rfiId, answerId, photos } as const
+          const work = { kind: 'rfi photos', projectId, projectName, rfiId, answerId, photos } as const
           const what = `${photosText(photos)} of the answer to ${named}`
           await sendOrKeep(work, what, stepOf(saveId, 'photos')).catch((failure) =>
             showAlert('The answer is saved, but the photo did not upload', errorMessage(failure)),

@@ -44,7 +44,7 @@ export function Header({
   brand = false,
 }: HeaderProps) {
   const textScale = useTextScale()
-  usePageTitle(title)
+  usePageTitle(title, eyebrow)
   return (
     <View style={styles.header}>
       {back && (

@@ -15,6 +15,7 @@ import { useKept } from '@/components/forms/use-kept'
 import { PracticeJobTag } from '@/components/projects/practice-job'
 import { AlertsCard } from '@/components/today/alerts-card'
 import { DecideCard } from '@/components/today/decide-card'
+import { NotSentYet } from '@/components/today/not-sent-yet'
 import { PipelineCard } from '@/components/today/pipeline-card'
 import {
   dayInWords,
@@ -142,6 +143,7 @@ export default function HomeScreen() {
               />
             )}
           </KeptPlace>
+          <NotSentYet />
           <AlertsCard />
           {isGreeted && <AskBox />}
         </View>

@@ -73,7 +73,9 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
     const defect = newDefect(filled)
     if (!defect.description) return showAlert('Describe the defect first')
     return busy.run(NEW, "Couldn't log the defect", async () => {
-      const unsent = await form.send((saveId) => sendWork({ kind: 'defect', projectId: id, defect, photos }, saveId))
+      const unsent = await form.send((saveId) =>
+        sendWork({ kind: 'defect', projectId: id, projectName: name, defect, photos }, saveId),
+      )
       if (unsent) showAlert('Logged, but the photo did not upload', unsent)
       setOpen(null)
       await defects.reload()
@@ -97,6 +99,7 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
       const work = {
         kind: 'defect photos',
         projectId: id,
+        projectName: name,
         defectId: defect.id,
         phase: photoPhase(defect),
         photos,

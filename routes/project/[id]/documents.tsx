@@ -63,7 +63,7 @@ export default function DocumentsScreen() {
       if (!filing) return
       const label = labelOf(filing)
       setUploading(label)
-      await sendOrKeep({ kind: 'documents', projectId: id, ...filing }, label)
+      await sendOrKeep({ kind: 'documents', projectId: id, projectName: name, ...filing }, label)
       await documents.reload()
     } catch (failure) {
       showAlert("Couldn't upload", errorMessage(failure))

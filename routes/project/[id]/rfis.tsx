@@ -65,7 +65,14 @@ function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
         const answer = await rfisApi.raise(id, rfi, { saveId })
         const number = answer.rfi_number || 'The RFI'
         if (photos.length > 0) {
-          const work = { kind: 'rfi photos', projectId: id, rfiId: answer.id, answerId: null, photos } as const
+          const work = {
+            kind: 'rfi photos',
+            projectId: id,
+            projectName: name,
+            rfiId: answer.id,
+            answerId: null,
+            photos,
+          } as const
           await sendOrKeep(work, `${photosText(photos)} of ${number}`, stepOf(saveId, 'photos')).catch((failure) =>
             showAlert(`${number} is raised, but the photo did not upload`, errorMessage(failure)),
           )

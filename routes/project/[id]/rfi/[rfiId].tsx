@@ -37,7 +37,13 @@ function OneRfi({ id = '', rfiId = '', name }: { id?: string; rfiId?: string; na
   const loaded = useLoad(id && rfiId ? () => rfisApi.get(id, rfiId) : null, [id, rfiId])
   const mayEdit = useRights()('drawings.edit')
   const number = loaded.data?.rfi.rfi_number
-  const changes = useRfiChanges({ projectId: id, rfiId, named: number || 'This RFI', reload: loaded.reload })
+  const changes = useRfiChanges({
+    projectId: id,
+    projectName: name,
+    rfiId,
+    named: number || 'This RFI',
+    reload: loaded.reload,
+  })
   const { answer, close, isBusy } = changes
 
   const [followUp, setFollowUp] = useState<FollowUp | null>(null)
