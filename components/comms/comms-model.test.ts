@@ -1,11 +1,12 @@
 import { expect, it } from 'vitest'
 import type { CommsList, Conversation, Message } from '@/client/comms-api'
 import {
+  cameMeanwhile,
   conversationFilters,
   emailToAnswer,
-  likelyChannel,
+  likelyWay,
   listConversations,
-  openChannels,
+  openWays,
   shownConversations,
   threadOf,
 } from '@/components/comms/comms-model'
@@ -76,8 +77,33 @@ it.each([
   [[email], false, true, 'email', ['email']],
   [[text], true, true, 'sms', ['sms']],
 ])('an answer goes the way of the latest message', (thread, hasNumber, whatsappAvailable, channel, open) => {
-  const ways = { hasNumber, whatsappAvailable }
-  expect([likelyChannel(thread, ways), openChannels(thread, ways)]).toEqual([channel, open])
+  const ways = openWays({ numbers: hasNumber ? ['+61491570006'] : [] }, thread, whatsappAvailable)
+  expect([likelyWay(thread, ways)?.channel, ways.map((way) => way.channel)]).toEqual([channel, open])
+})
+
+it.each([
+  ['another email', 'email', '3', message('5', 'email'), 'This answers "their email". They have sent an email since.'],
+  ['a text', 'email', '3', message('5', 'sms'), 'This answers "their email". They have sent a text since.'],
+  [
+    'an email',
+    'whatsapp',
+    '+61491570006',
+    message('5', 'email'),
+    'This goes as a WhatsApp message. They have sent an email since.',
+  ],
+  [
+    'a text from another number',
+    'sms',
+    '+61491570999',
+    message('5', 'sms'),
+    'This goes to 0491 570 999. They have sent a text since.',
+  ],
+  ['a text, which this answers', 'sms', '+61491570006', message('5', 'sms'), undefined],
+  ['an own email', 'email', '3', message('5', 'email', { direction: 'outbound' }), undefined],
+] as const)('says what has come since a reply was begun: %s', (_, channel, to, next, sentence) => {
+  const thread = [text, whatsapp, email, next]
+  const ways = openWays({ numbers: ['+61491570006'] }, thread, true)
+  expect(cameMeanwhile({ channel, to, since: email.at }, thread, ways)?.text).toBe(sentence)
 })
 
 it('answers their latest e-mail, not the own one after it', () => {

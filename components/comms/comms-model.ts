@@ -83,26 +83,55 @@ export const emailToAnswer = (thread: readonly Message[]): Message | undefined =
   return emails.findLast(({ direction }) => direction !== 'outbound') ?? emails.at(-1)
 }
 
-interface Ways {
-  hasNumber: boolean
-  whatsappAvailable: boolean
+/** Where a reply goes: to a number, or to whoever wrote the e-mail that has this id. */
+export interface Way {
+  channel: Channel
+  to: string
 }
 
-export function openChannels(thread: readonly Message[], { hasNumber, whatsappAvailable }: Ways): Channel[] {
-  const has = (wanted: Message['kind']) => thread.some(({ kind }) => kind === wanted)
+/** The ways in which they can be answered now. */
+export function openWays(
+  { numbers: [number] }: Pick<Conversation, 'numbers'>,
+  thread: readonly Message[],
+  whatsappAvailable: boolean,
+): Way[] {
+  const email = emailToAnswer(thread)
+  const usesWhatsapp = whatsappAvailable && thread.some(({ kind }) => kind === 'whatsapp')
   return [
-    ...(hasNumber ? ['sms' as const] : []),
-    ...(hasNumber && whatsappAvailable && has('whatsapp') ? ['whatsapp' as const] : []),
-    ...(has('email') ? ['email' as const] : []),
+    ...(number ? [{ channel: 'sms' as const, to: number }] : []),
+    ...(number && usesWhatsapp ? [{ channel: 'whatsapp' as const, to: number }] : []),
+    ...(email ? [{ channel: 'email' as const, to: email.id }] : []),
   ]
 }
 
 /** An answer goes the way of the latest message, where that can be. */
-export function likelyChannel(thread: readonly Message[], { hasNumber, whatsappAvailable }: Ways): Channel {
-  const latest = thread.at(-1)?.kind
-  if (latest === 'email') return 'email'
-  if (latest === 'whatsapp' && whatsappAvailable) return 'whatsapp'
-  return !hasNumber && emailToAnswer(thread) ? 'email' : 'sms'
+export const likelyWay = (thread: readonly Message[], ways: readonly Way[]): Way | undefined =>
+  ways.find(({ channel }) => channel === thread.at(-1)?.kind) ?? ways[0]
+
+/** The way of a reply that somebody has begun, and when the latest message had come by then. */
+export interface BegunWay extends Way {
+  since: string
+}
+
+const KINDS: Readonly<Record<Channel, string>> = { sms: 'a text', whatsapp: 'a WhatsApp message', email: 'an email' }
+
+/**
+ * What has come in since a reply was begun, where the reply doesn't answer it: a sentence that says so, and the way to
+ * answer it instead.
+ */
+export function cameMeanwhile(
+  { channel, to, since }: BegunWay,
+  thread: readonly Message[],
+  ways: readonly Way[],
+): { text: string; way: Way } | null {
+  const latest = thread.findLast(({ direction, at }) => direction !== 'outbound' && at > since)
+  const way = ways.find((one) => one.channel === latest?.kind)
+  if (!way || (way.channel === channel && way.to === to)) return null
+  const goes =
+    channel === 'email'
+      ? `answers "${thread.find(({ id }) => id === to)?.subject || 'their email'}"`
+      : `goes ${way.channel === channel ? `to ${prettyNumber(to)}` : `as ${KINDS[channel]}`}`
+  return { text: `This ${goes}. They have sent ${KINDS[way.channel]} since.`, way }
 }
 
 /** The job that a text of this conversation belongs to. */

@@ -4,16 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { type CommsList, type Conversation, commsApi, type Message } from '@/client/comms-api'
 import { signedInUserId } from '@/client/requests/signed-in'
 import { supabase } from '@/client/requests/supabase'
-import {
-  type Channel,
-  conversationTitle,
-  emailToAnswer,
-  isSameDay,
-  likelyChannel,
-  openChannels,
-  projectOfThread,
-  threadOf,
-} from '@/components/comms/comms-model'
+import { conversationTitle, isSameDay, projectOfThread, threadOf, type Way } from '@/components/comms/comms-model'
 import { DraftedReply } from '@/components/comms/drafted-reply'
 import { MessageView } from '@/components/comms/message'
 import { hasUnsentReply, ReplyComposer } from '@/components/comms/reply-composer'
@@ -48,7 +39,8 @@ export default function ConversationScreen() {
   // Somebody who only had a draft is off the list without it. Words typed to them stay where they can be sent.
   const [seen, setSeen] = useState({ list: comms.data, conversation: found })
   if (seen.list !== comms.data) {
-    setSeen({ list: comms.data, conversation: found ?? (hasUnsentReply(key) ? seen.conversation : undefined) })
+    const before = seen.conversation
+    setSeen({ list: comms.data, conversation: found ?? (before && hasUnsentReply(before) ? before : undefined) })
   }
   const conversation = found ?? seen.conversation
   if (comms.data && conversation) {
@@ -216,40 +208,16 @@ function Thread({ messages, count, row, end }: ThreadProps) {
 type ReplyProps = OpenConversationProps & { thread: readonly Message[]; checkMaySend: () => Promise<void> }
 
 function Reply({ list, conversation, thread, projectId, reload, checkMaySend }: ReplyProps) {
-  const [number] = conversation.numbers
-  const ways = { hasNumber: number !== undefined, whatsappAvailable: list.whatsappAvailable }
-  const channels = openChannels(thread, ways)
-  const email = emailToAnswer(thread)
-
-  // A pick holds until the next message: then the answer goes the way of that one again.
-  const [picked, setPicked] = useState<{ channel: Channel; after: number } | null>(null)
-  const channel = picked?.after === thread.length ? picked.channel : likelyChannel(thread, ways)
-
-  const send = async (text: string, saveId: string) => {
+  const send = async (text: string, { channel, to }: Way, saveId: string) => {
     await checkMaySend()
-    if (channel === 'email') {
-      if (!email) throw new Error('There is no email from them to reply to.')
-      await commsApi.replyEmail(email.id, text, [], { saveId })
-    } else {
-      if (!number) throw new Error('There is no number for them.')
-      const about = { channel, projectId: projectId ?? projectOfThread(thread) }
-      await commsApi.sendText(number, text, { ...about, saveId })
-    }
-  }
-
-  if (channels.length === 0) return null
-  const placeholders: Record<Channel, string> = {
-    sms: 'Text message',
-    whatsapp: 'WhatsApp message',
-    email: `Reply to "${email?.subject || 'their email'}"`,
+    if (channel === 'email') return commsApi.replyEmail(to, text, [], { saveId })
+    return commsApi.sendText(to, text, { channel, projectId: projectId ?? projectOfThread(thread), saveId })
   }
   return (
     <ReplyComposer
-      conversationKey={conversation.key}
-      channels={channels}
-      channel={channel}
-      onChannel={(id) => setPicked({ channel: id, after: thread.length })}
-      placeholder={placeholders[channel]}
+      conversation={conversation}
+      thread={thread}
+      whatsappAvailable={list.whatsappAvailable}
       onSend={send}
       onSent={reload}
     />
