@@ -1,10 +1,11 @@
 import { PROPOSALS_LISTED } from '@/client/list-limits'
 import { apiClient, unwrap } from '@/client/requests/api'
-import { asFailedSave } from '@/client/requests/api-error'
+import { ApiError, asFailedSave } from '@/client/requests/api-error'
 import { stepOf } from '@/client/requests/save-id'
 import { notEmpty } from '@/client/requests/timed-fetch'
 import type { MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
 import type { PendingSummary } from '@/domain/inbox/money-proposal-summaries'
+import type { Seen } from '@/domain/shared/seen'
 
 let justAsked: Promise<PendingSummary> | null = null
 const forget = () => {
@@ -21,6 +22,10 @@ function askPending(): Promise<PendingSummary> {
   return answer
 }
 
+/** Somebody else has decided it, or it is gone. What has only changed waits on. */
+export const waitsNoMore = (failure: unknown): boolean =>
+  failure instanceof ApiError && (failure.status === 404 || failure.code === 'already_decided')
+
 /** Money proposals: what the assistant would do with the firm's money, once somebody approves it. */
 export const moneyApi = {
   /** Lists the decisions of one job, or of the whole firm. */
@@ -36,18 +41,20 @@ export const moneyApi = {
   /** Counts the decisions that wait on the signed-in person. */
   pending: askPending,
 
-  approve: (id: string, reason?: string): Promise<unknown> => decide(id, 'approve', reason ? { reason } : {}),
+  approve: (id: string, reason?: string, seen?: Seen): Promise<unknown> =>
+    decide(id, 'approve', reason ? { reason } : {}, seen),
 
-  reject: (id: string, reason: string): Promise<unknown> => decide(id, 'reject', { reason }),
+  reject: (id: string, reason: string, seen?: Seen): Promise<unknown> => decide(id, 'reject', { reason }, seen),
 }
 
 /** A proposal is decided once, so its own id says what is sent again. */
-const decide = (id: string, decision: 'approve' | 'reject', body: object): Promise<unknown> =>
+const decide = (id: string, decision: 'approve' | 'reject', body: object, seen?: Seen): Promise<unknown> =>
   unwrap(
     apiClient.POST(`/money/proposals/{id}/${decision}`, {
       params: { path: { id } },
       body,
       saveId: stepOf(id, decision),
+      seen,
     }),
   ).catch((failure) => {
     throw asFailedSave(failure)

@@ -1,8 +1,10 @@
 import type { Sql } from '@/backend/services'
 import { carryOut } from '@/backend/web/money-actions'
+import { asShown, changesOf, HasChanged, type OnBasis, refreshBasis } from '@/backend/web/money-basis'
 import { BadRequest, countIn, maybe } from '@/backend/web/serving/bodies'
 import { demand, permissionsOf } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
+import { refuseChanged, refuseUnseen } from '@/backend/web/serving/seen'
 import type { PermissionKey } from '@/domain/access/permission-catalogue'
 import { can, canAny, permissionRefusal } from '@/domain/access/permissions'
 import { assuranceFrom, isTwoStepKind, twoStepVerdict } from '@/domain/access/two-step'
@@ -27,7 +29,7 @@ import { TASK_OPEN_STATUSES } from '@/domain/tasks'
 
 /** What waits on a person: money proposals, and the lines of Today. A decision is kept with who made it. */
 
-type Stored = Omit<MoneyProposal, 'created_at' | 'expires_at'> & { created_at: Date; expires_at: Date }
+type Stored = Omit<MoneyProposal, 'created_at' | 'expires_at'> & OnBasis & { created_at: Date; expires_at: Date }
 
 const MOST_PROPOSALS = 200
 /** Carrying one out takes seconds. After this long the backend was stopped in the middle. */
@@ -48,14 +50,22 @@ async function readProposals(sql: Sql, call: FirmCall, where: string, values: un
   )
   const { rows } = await sql.query<Stored>(
     `select proposal.id, kind, project_id, subject_id, payload, amount, summary, reasoning, evidence, source_event_id,
-       status, proposed_by, proposal.created_at, expires_at, decider.full_name as decided_by_name, decision_reason, error
+       status, proposed_by, proposal.created_at, expires_at, decider.full_name as decided_by_name, decision_reason, error,
+       proposed_on, shown_on
      from platform.money_proposals proposal left join public.profiles decider on decider.id = proposal.decided_by
      where proposal.organisation_id = $1 and ${where}
      order by (status = 'proposed') desc, proposal.created_at desc, proposal.id`,
     [orgId, ...values],
   )
-  return rows
+  return rows.map(asShown)
 }
+
+/** The same for somebody to look at: each says what it is about by now. */
+const showProposals = (call: FirmCall, where: string, values: unknown[]): Promise<Stored[]> =>
+  call.backend.asService(async (sql) => {
+    await refreshBasis(sql, call)
+    return readProposals(sql, call, where, values)
+  })
 
 /** A proposal shows to whoever sees its area of the firm's money. */
 function isVisible(permissions: ReadonlySet<string>, { kind }: Pick<MoneyProposal, 'kind'>): boolean {
@@ -63,7 +73,7 @@ function isVisible(permissions: ReadonlySet<string>, { kind }: Pick<MoneyProposa
   return can(permissions, proposalKindModule(kind) ?? permission)
 }
 
-function gateOf(permissions: ReadonlySet<string>, proposal: Stored): string | null {
+function gateOf(permissions: ReadonlySet<string>, proposal: Omit<Stored, keyof OnBasis>): string | null {
   if (proposal.status !== 'proposed') {
     const { label, detail } = submissionStatus(proposal)
     return detail ? `${label}: ${detail}` : `${label}.`
@@ -72,7 +82,7 @@ function gateOf(permissions: ReadonlySet<string>, proposal: Stored): string | nu
   return can(permissions, permission) ? null : permissionRefusal(permission)
 }
 
-const sent = (permissions: ReadonlySet<string>, proposal: Stored): MoneyProposal => ({
+const sent = (permissions: ReadonlySet<string>, { proposed_on, shown_on, ...proposal }: Stored): MoneyProposal => ({
   ...proposal,
   created_at: proposal.created_at.toISOString(),
   expires_at: proposal.expires_at.toISOString(),
@@ -86,7 +96,7 @@ function moneyPermissions(call: FirmCall): ReadonlySet<string> {
 }
 
 const listProposals = forFirm('GET /money/proposals', async (call) => {
-  const { backend, query } = call
+  const { query } = call
   const permissions = moneyPermissions(call)
   const status = query.get('status') ?? 'open'
   const statuses = status === 'open' ? OPEN_PROPOSAL_STATUSES : MONEY_PROPOSAL_STATUSES.filter((one) => one === status)
@@ -94,9 +104,10 @@ const listProposals = forFirm('GET /money/proposals', async (call) => {
     return refuse(400, `"status" must be open or one of ${MONEY_PROPOSAL_STATUSES.join(', ')}.`)
   const projectId = query.get('project_id')
   if (projectId !== null && !isId(projectId)) return refuse(400, '"project_id" must be an id.')
-  const proposals = await backend.asService((sql) =>
-    readProposals(sql, call, 'status = any($2) and ($3::uuid is null or project_id = $3)', [statuses, projectId]),
-  )
+  const proposals = await showProposals(call, 'status = any($2) and ($3::uuid is null or project_id = $3)', [
+    statuses,
+    projectId,
+  ])
   const visible = proposals
     .filter((proposal) => isVisible(permissions, proposal))
     .map((proposal) => sent(permissions, proposal))
@@ -109,7 +120,7 @@ const listProposals = forFirm('GET /money/proposals', async (call) => {
 
 /** The proposals that the caller may decide. */
 export async function loadDecisions(call: FirmCall, permissions = permissionsOf(call)): Promise<Stored[]> {
-  const proposals = await call.backend.asService((sql) => readProposals(sql, call, "status = 'proposed'", []))
+  const proposals = await showProposals(call, "status = 'proposed'", [])
   return proposals.filter(({ kind }) => can(permissions, MONEY_PROPOSAL_SPECS[kind].permission))
 }
 
@@ -123,15 +134,23 @@ async function loadPending(call: FirmCall, permissions: ReadonlySet<string>) {
 
 const pendingProposals = forFirm('GET /money/proposals/pending', (call) => loadPending(call, moneyPermissions(call)))
 
+const changedText = (proposal: Stored): string =>
+  `${['This has changed', changesOf(proposal)].filter(Boolean).join(': ')}. Look at it again before you decide.`
+
 async function decide(call: FirmCall, id: string, decision: 'approved' | 'rejected') {
-  const { backend, context, person, session, json } = call
+  const { backend, context, person, session, query, json } = call
   const { reason } = await json({ reason: maybe(text()) })
   const permissions = moneyPermissions(call)
-  const read = () => backend.asService((sql) => readProposals(sql, call, 'proposal.id::text = $2', [id]))
+  const byId: [string, string[]] = ['proposal.id::text = $2', [id]]
+  const read = () => backend.asService((sql) => readProposals(sql, call, ...byId))
 
-  const [proposal] = await read()
+  // Whoever says what they saw is held to that, anybody else to what was last shown.
+  const [proposal] = await (query.has('seen') ? showProposals(call, ...byId) : read())
   if (!proposal || !isVisible(permissions, proposal)) return refuse(404, 'This decision is not here any more.')
   demand(call, MONEY_PROPOSAL_SPECS[proposal.kind].permission as PermissionKey)
+  const { amount, summary } = proposal
+  const unseen = proposal.status === 'proposed' && refuseUnseen(call, { amount, summary }, changedText(proposal))
+  if (unseen) return unseen
   if (decision === 'approved' && isTwoStepKind(proposal.kind)) {
     const setting = await loadOrgTwoStep(call.admin, context.orgId)
     if ('unavailable' in setting) return refuse(503, setting.unavailable, 'two_step_unavailable')
@@ -162,6 +181,18 @@ async function decide(call: FirmCall, id: string, decision: 'approved' | 'reject
   )
   if (affectedRows && decision === 'approved') {
     const error = await carryOut(call, proposal)
+    if (error instanceof HasChanged) {
+      // It waits on, and whoever reads the list next sees what has changed.
+      await backend.asService((sql) =>
+        sql.query(
+          `update platform.money_proposals
+           set status = 'proposed', decided_by = null, decided_at = null, decision_reason = null where id = $1`,
+          [proposal.id],
+        ),
+      )
+      const [changed = proposal] = await showProposals(call, ...byId)
+      return refuseChanged(changedText(changed))
+    }
     await backend.asService((sql) =>
       sql.query('update platform.money_proposals set status = $2, error = $3 where id = $1', [
         proposal.id,

@@ -1,10 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { moneyApi } from '@/client/money-api'
 import type { MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
+import type { Tables } from '@/domain/shared/tables'
+import { newId } from '@/domain/shared/tokens'
 import { testFirm } from '@/tests/firm'
 import { signedInPhone } from '@/tests/phone'
 
 /** Proposals are approved on the phone, and what they stand for is there afterwards. */
+
+const MARLIN = newId()
 
 const firm = await testFirm()
 const signIn = signedInPhone(firm, 'owner')
@@ -57,6 +61,96 @@ async function aJob() {
   const bill = { project_id: job.id, amount: 300, source: 'ai', approved: false, type: 'supplier_invoice' }
   return { job, line, company, order, bill }
 }
+
+interface Changed {
+  kind: MoneyProposal['kind']
+  /** Adds what the proposal is about. */
+  add: (job: Awaited<ReturnType<typeof aJob>>) => Promise<{ id: string }>
+  payload?: object
+  table: keyof Tables
+  change: object
+  /** The proposal's amount, before and after the change. */
+  amounts: [number, number]
+  told: string
+}
+
+test.each<Changed>([
+  {
+    kind: 'approve_cost_entry',
+    add: ({ line, bill }) => firm.add('cost_entries', { ...bill, budget_line_id: line.id }),
+    table: 'cost_entries',
+    change: { amount: 30_000 },
+    amounts: [300, 30_000],
+    told: 'amount $30,000, was $300',
+  },
+  {
+    kind: 'issue_order',
+    add: async ({ job, order }) => {
+      await firm.add('companies', { id: MARLIN, name: 'Marlin', roles: ['subcontractor'], email: 'a@marlin.example' })
+      const quote = await firm.add('documents', { project_id: job.id, name: 'Quote.pdf' })
+      return order({ status: 'draft', quote_document_ids: [quote.id] })
+    },
+    table: 'work_orders',
+    change: { assignee_id: MARLIN, value: 50_000 },
+    amounts: [500, 50_000],
+    told: 'to Marlin, was Skylark; amount $50,000, was $500',
+  },
+  {
+    kind: 'approve_work_order_variation',
+    add: async ({ order }) => {
+      const { id: work_order_id, project_id } = await order({ status: 'issued' })
+      const variation = { variation_number: 1, title: 'Vents', status: 'proposed', reason: 'other', amount: 120 }
+      return firm.add('work_order_variations', { ...variation, project_id, work_order_id })
+    },
+    table: 'work_order_variations',
+    change: { amount: 12_000 },
+    amounts: [120, 12_000],
+    told: 'amount $12,000, was $120',
+  },
+  {
+    kind: 'update_claim_status',
+    add: ({ job }) => firm.add('progress_claims', { project_id: job.id, claimed_amount: 1000, status: 'submitted' }),
+    payload: { amount_paid: 800 },
+    table: 'progress_claims',
+    change: { amount_paid: 700.5 },
+    amounts: [800, 800],
+    told: 'received $700.50, was none',
+  },
+  {
+    kind: 'adjust_forecast',
+    add: async ({ line }) => line,
+    payload: { cost_to_complete: 0 },
+    table: 'budget_lines',
+    change: { cost_to_complete: 4000 },
+    amounts: [90, 90],
+    told: 'still to come $4,000, was none',
+  },
+])('$kind: what has changed is decided once it has been seen', async (about) => {
+  const { kind, payload = {}, table, change, told } = about
+  const [amount, changed] = about.amounts
+  const { id: subject_id } = await about.add(await aJob())
+  const id = await propose({ kind, subject_id, amount, summary: 'Do it', payload: { ...payload } })
+  const look = async () => {
+    const [shown] = await moneyApi.open()
+    return { amount: shown?.amount, summary: shown?.summary }
+  }
+  const first = await look()
+  expect(first).toEqual({ amount, summary: 'Do it' })
+  await firm.admin.from(table).update(change).eq('id', subject_id)
+
+  const refusal = { status: 409, code: 'changed_since_seen', message: expect.stringContaining(told) }
+  await expect(moneyApi.approve(id)).rejects.toMatchObject(refusal)
+  // Somebody has looked at it since, but not whoever decides.
+  await expect(moneyApi.approve(id, '', first)).rejects.toMatchObject(refusal)
+  await expect(moneyApi.reject(id, 'No', first)).rejects.toMatchObject(refusal)
+  expect(await mails()).toEqual([])
+  const now = await look()
+  expect(now).toEqual({ amount: changed, summary: `Do it (changed since: ${told})` })
+
+  expect(await moneyApi.approve(id, '', now)).toMatchObject({ status: 'applied', ...now })
+  // The answer was lost, and what was approved is as the approval has left it.
+  expect(await moneyApi.approve(id, '', now)).toMatchObject({ status: 'applied', ...now })
+})
 
 test('a bill is matched to its order, and approved unless it is a second copy', async () => {
   const { line, order, bill } = await aJob()
@@ -164,11 +258,19 @@ test('of two variations approved at once, the second counts on from the first', 
   expect(values.sort()).toEqual(['$500.00 → $600.00', '$600.00 → $700.00'])
 })
 
-test('an order that is due with its task tells its company the day', async () => {
+test.each([
+  [
+    'its task ends',
+    async (project_id: string) => {
+      const task = await firm.add('programme_tasks', { project_id, name: 'Roof', end_date: '2026-04-20' })
+      return { programme_task_id: task.id }
+    },
+  ],
+  ['it is needed', async () => ({ need_by_date: '2026-04-20' })],
+])('an order without a day of its own tells its company the day on which %s', async (_, dayOf) => {
   const { job, order } = await aJob()
-  const task = await firm.add('programme_tasks', { project_id: job.id, name: 'Roof', end_date: '2026-04-20' })
   const quote = await firm.add('documents', { project_id: job.id, name: 'Quote.pdf' })
-  const { id } = await order({ status: 'draft', quote_document_ids: [quote.id], programme_task_id: task.id })
+  const { id } = await order({ status: 'draft', quote_document_ids: [quote.id], ...(await dayOf(job.id)) })
   expect(await approve({ kind: 'issue_order', subject_id: id })).toBe('applied')
   expect((await firm.admin.from('work_orders').select('due_date')).data).toEqual([{ due_date: '2026-04-20' }])
   expect((await mails())[0]?.body).toContain('Due: 2026-04-20')

@@ -1,4 +1,5 @@
 import { mailContext } from '@/backend/web/mails'
+import { demandAsShown, HasChanged, type OnBasis } from '@/backend/web/money-basis'
 import { issuePackage } from '@/backend/web/orders'
 import { BadRequest } from '@/backend/web/serving/bodies'
 import { checked, taxOf } from '@/backend/web/serving/firm-data'
@@ -36,7 +37,8 @@ import { isId } from '@/domain/shared/tokens'
  * domain has no operation for is the hosted service's work: then the proposal says that it could not be done.
  */
 
-type Proposal = Pick<MoneyProposal, 'kind' | 'project_id' | 'subject_id' | 'payload'>
+type Proposal = Pick<MoneyProposal, 'kind' | 'project_id' | 'subject_id' | 'payload'> &
+  Partial<Pick<MoneyProposal, 'id'> & OnBasis>
 /** Throws a sentence for the person when it can't be done. */
 type Action = (call: FirmCall, subjectId: string, proposal: Proposal) => Promise<unknown>
 
@@ -59,7 +61,16 @@ async function loadBill({ context }: FirmCall, id: string) {
 type Bill = Row<'cost_entries'>
 
 /** What a change of a bill is decided on: while it is written, they must be as they were read. */
-const DECISIVE = ['duplicate_of', 'work_order_id', 'budget_line_id', 'cost_code_id'] as const
+const DECISIVE = [
+  'amount',
+  'gst_amount',
+  'supplier_name',
+  'project_id',
+  'duplicate_of',
+  'work_order_id',
+  'budget_line_id',
+  'cost_code_id',
+] as const
 
 async function changeBill({ context }: FirmCall, bill: Bill, values: Partial<Bill>): Promise<void> {
   let change = context.moneyDb
@@ -72,22 +83,25 @@ async function changeBill({ context }: FirmCall, bill: Bill, values: Partial<Bil
     const read = bill[column]
     change = read === null ? change.is(column, null) : change.eq(column, read)
   }
-  if (checked(await change.select('id')).length === 0) throw new BadRequest('Somebody else has just changed this bill.')
+  if (checked(await change.select('id')).length === 0) throw new HasChanged()
 }
 
-const approveBill: Action = async (call, billId) => {
+const approveBill: Action = async (call, billId, proposal) => {
   const { db, orgId } = call.context
   const bill = await loadBill(call, billId)
   const held = possibleDuplicateApprovalRefusal(bill)
   if (held) throw new BadRequest(held)
+  await demandAsShown(call, proposal)
   const links = await billLinksOrRefuse(db, orgId, bill)
   await changeBill(call, bill, { ...links, approved: true })
   await afterCostChange(call.context, [bill, { ...bill, ...links }])
 }
 
-const matchBill: Action = async (call, billId, { payload }) => {
+const matchBill: Action = async (call, billId, proposal) => {
+  const { payload } = proposal
   const { db } = call.context
   const bill = await loadBill(call, billId)
+  await demandAsShown(call, proposal)
   const order = await loadWorkOrder(call.context, textOf(payload.work_order_id), bill.project_id)
   // Held as a copy of what the completed order has posted, it is the bill that this stands in for.
   const posted = { id: bill.duplicate_of ?? '', source: 'work_order', work_order_id: order.id }
@@ -102,8 +116,10 @@ const matchBill: Action = async (call, billId, { payload }) => {
   await afterCostChange(call.context, [bill, links])
 }
 
-const adjustForecast: Action = async (call, lineId, { payload }) => {
+const adjustForecast: Action = async (call, lineId, proposal) => {
+  const { payload } = proposal
   const { db, orgId, now, userId } = call.context
+  await demandAsShown(call, proposal)
   const left = numberOrNull(payload.cost_to_complete)
   const done = numberOrNull(payload.pct_complete)
   const note = textOf(payload.note)
@@ -196,17 +212,22 @@ async function decideOnOrder(call: FirmCall, orderId: string, run: () => Promise
 const issueOrder: Action = (call, orderId, proposal) =>
   decideOnOrder(call, orderId, () => issueOrderAlone(call, orderId, proposal))
 
-const issueOrderAlone: Action = async (call, orderId, { payload }) => {
+const issueOrderAlone: Action = async (call, orderId, proposal) => {
+  const { payload } = proposal
   // Who may only raise orders can approve one that is to go out at once.
   demand(call, 'subcontractors.invite')
   const order = await loadWorkOrder(call.context, orderId)
-  if (payload.record_only === true) {
+  const isSentHere = payload.record_only !== true
+  // Somebody may have sent it since this was proposed, and its company would get a second one. What an award has issued,
+  // or what was only recorded as issued, has had no e-mail yet.
+  if (isSentHere && isOneOf(COMMITTED_WO_STATUSES, order.status) && (await wasSent(call, order.id))) {
+    throw movedOn(order)
+  }
+  await demandAsShown(call, proposal)
+  if (!isSentHere) {
     // Its paper went to the company another way. It commits money all the same, and must name where that counts.
     return commitDraftOrder({ ...call.context, svc: call.admin }, order.id, textOf(payload.status) || 'issued')
   }
-  // Somebody may have sent it since this was proposed, and its company would get a second one. What an award has issued,
-  // or what was only recorded as issued, has had no e-mail yet.
-  if (isOneOf(COMMITTED_WO_STATUSES, order.status) && (await wasSent(call, order.id))) throw movedOn(order)
   // Without a day of its own it becomes due with its task, and its company must hear of that day.
   const { due_date } = await issueDatesFromProgrammeTask(call.context.db, order, {
     status: 'issued',
@@ -220,7 +241,7 @@ const issueOrderAlone: Action = async (call, orderId, { payload }) => {
     scope: order.scope,
     // An order that nobody has priced is worth 0, which is no price to send.
     value: order.value || null,
-    due_date,
+    due_date: due_date ?? order.need_by_date,
     recipients: [{ id: order.assignee_id, email: textOf(payload.recipient_email) || null }],
     subject: textOf(payload.subject) || null,
     notes: textOf(payload.message) || null,
@@ -255,7 +276,7 @@ function planClaimChange(
   return paid.ok ? { ...moved, patch: { ...moved.patch, ...paid.patch } } : paid
 }
 
-const changeClaimAlone: Action = async (call, claimId, { payload }) => {
+const changeClaimAlone: Action = async (call, claimId, proposal) => {
   const { db, orgId, now } = call.context
   const claim = checked(
     await db
@@ -268,8 +289,10 @@ const changeClaimAlone: Action = async (call, claimId, { payload }) => {
   if (!claim) throw new BadRequest('This claim is not here any more.')
   const { projects: _, ...before } = claim
   const tax = await taxOf(call, before.project_id ?? '')
-  const plan = planClaimChange(before, payload, { today: firmDay(call.context), nowIso: now().toISOString(), tax })
+  const context = { today: firmDay(call.context), nowIso: now().toISOString(), tax }
+  const plan = planClaimChange(before, proposal.payload, context)
   if (!plan.ok) throw new BadRequest(plan.error)
+  await demandAsShown(call, proposal)
   if (Object.keys(plan.patch).length === 0) return
   const change = db.from('progress_claims').update(plan.patch).eq('id', claimId)
   const after = checked(
@@ -277,7 +300,7 @@ const changeClaimAlone: Action = async (call, claimId, { payload }) => {
       .select('*')
       .maybeSingle(),
   )
-  if (!after) throw new BadRequest('Somebody else has just changed this claim.')
+  if (!after) throw new HasChanged()
   // The transition names no event for a voided claim, yet the task raised for it closes on one.
   const event = plan.event ?? (after.status === 'voided' ? 'project.claim.voided' : null)
   if (!event) return
@@ -291,10 +314,11 @@ const changeClaimAlone: Action = async (call, claimId, { payload }) => {
   })
 }
 
-const approveVariation: Action = async (call, variationId, { project_id }) => {
+const approveVariation: Action = async (call, variationId, proposal) => {
   const { work_order_id } = await loadWorkOrderVariation(call.context, variationId)
   await decideOnOrder(call, work_order_id, async () => {
-    const approval = { approved_by: call.person.id, projectId: project_id }
+    await demandAsShown(call, proposal)
+    const approval = { approved_by: call.person.id, projectId: proposal.project_id }
     const approved = await approveWorkOrderVariation(call.context, variationId, approval)
     const untold = await sendVariationNotice(mailContext(call), approved)
     if (untold) throw new BadRequest(untold)
@@ -320,8 +344,8 @@ function reasonOf(failure: unknown): string {
   return 'Something went wrong on our side. Hand it in again.'
 }
 
-/** Carries out what was approved. Gives null, or why it could not be done. */
-export async function carryOut(call: FirmCall, proposal: Proposal): Promise<string | null> {
+/** Carries out what was approved. Gives null, or why it could not be done; `HasChanged` when it has to be seen again. */
+export async function carryOut(call: FirmCall, proposal: Proposal): Promise<string | HasChanged | null> {
   const act = ACTIONS[proposal.kind]
   if (!act) {
     const { label } = MONEY_PROPOSAL_SPECS[proposal.kind]
@@ -331,6 +355,7 @@ export async function carryOut(call: FirmCall, proposal: Proposal): Promise<stri
     await act(call, proposal.subject_id ?? '', proposal)
     return null
   } catch (failure) {
+    if (failure instanceof HasChanged) return failure
     return reasonOf(failure)
   }
 }

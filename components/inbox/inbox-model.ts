@@ -5,6 +5,10 @@ import { numberOrNull } from '@/domain/shared/numbers'
 export const totalOf = (proposals: readonly Pick<MoneyProposal, 'amount'>[]): number =>
   proposals.reduce((sum, { amount }) => sum + (numberOrNull(amount) ?? 0), 0)
 
+/** What a card says. A finger that is on its way when that changes meant what stood there before. */
+export const wordsOf = ({ id, amount, summary }: Pick<MoneyProposal, 'id' | 'amount' | 'summary'>): string =>
+  [id, amount, summary].join(' ')
+
 export const isUnread = ({ read_at }: Pick<Notification, 'read_at'>): boolean => !read_at
 
 /** Marks the given notices as read. Those that were read before keep their time. */

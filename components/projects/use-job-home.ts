@@ -4,6 +4,7 @@ import { estimateApi } from '@/client/estimate-api'
 import { moneyApi } from '@/client/money-api'
 import { programmeApi } from '@/client/programme-api'
 import { projectsApi } from '@/client/projects-api'
+import { wordsOf } from '@/components/inbox/inbox-model'
 import type { Reading } from '@/components/ui/kept-place'
 import { useMoves } from '@/components/ui/settled'
 import { useLoad } from '@/components/ui/use-load'
@@ -81,13 +82,14 @@ export function useJobHome(id: string | undefined) {
     [id],
   )
   // The programme comes to stand above the bills, whenever it arrives.
-  useMoves(proposals.length > 0 ? [glance !== null, ...proposals.map((proposal) => proposal.id)] : undefined)
+  useMoves(proposals.length > 0 ? [glance !== null, ...proposals.map(wordsOf)] : undefined)
   return {
     job,
     proposals,
     glance,
     diaryStatus,
     readings,
+    onChanged: job.reload,
     onDecided: (id: string) => {
       decided.current.add(id)
       setProposals((open) => open.filter((proposal) => proposal.id !== id))

@@ -6,7 +6,7 @@ import { moneyApi } from '@/client/money-api'
 import { type Notification, notificationsApi } from '@/client/notifications-api'
 import { ApiError } from '@/client/requests/api-error'
 import { DecisionCard } from '@/components/inbox/decision-card'
-import { isUnread, markedRead, noticeTarget, totalOf } from '@/components/inbox/inbox-model'
+import { isUnread, markedRead, noticeTarget, totalOf, wordsOf } from '@/components/inbox/inbox-model'
 import { NotificationRow } from '@/components/inbox/notification-row'
 import {
   EmptyState,
@@ -90,10 +90,7 @@ export default function InboxScreen() {
 
   const proposals = decisions.data?.proposals
   const unread = notices.data && unreadIn(notices.data)
-  useMoves(
-    proposals?.map(({ id }) => id),
-    filter,
-  )
+  useMoves(proposals?.map(wordsOf), filter)
 
   const showRead = (ids: readonly string[], moreUnread?: number) =>
     notices.show((shown = { listed: [], moreUnread: 0 }) => ({
@@ -186,7 +183,7 @@ export default function InboxScreen() {
           renderItem={keptRows(({ item, index, section }) => (
             <GroupRow index={index} of={section.data.length}>
               {'proposal' in item ? (
-                <DecisionCard p={item.proposal} onDecided={onDecided} />
+                <DecisionCard p={item.proposal} onDecided={onDecided} onChanged={decisions.reload} />
               ) : (
                 <NotificationRow n={item.notice} onPress={() => openNotice(item.notice)} />
               )}

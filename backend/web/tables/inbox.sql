@@ -21,3 +21,55 @@ create table if not exists platform.money_proposals (
   error text
 );
 create index if not exists money_proposals_organisation on platform.money_proposals (organisation_id, status);
+
+alter table platform.money_proposals
+  -- What its approval rests on, such as the amount of the bill: as it was proposed, and as it was last shown.
+  add column if not exists proposed_on jsonb,
+  add column if not exists shown_on jsonb;
+
+-- What the approval of a proposal rests on, as it is now. Null when that is gone, or all of it is in the proposal.
+create or replace function platform.rests_on(proposal platform.money_proposals) returns jsonb language sql stable as $$
+  select case
+    when proposal.kind in ('approve_cost_entry', 'match_bill_to_order') then (
+      select jsonb_build_object('amount', bill.amount, 'GST', bill.gst_amount, 'from', bill.supplier_name, 'job', job.name)
+      from public.cost_entries bill left join public.projects job on job.id = bill.project_id
+      where bill.id = proposal.subject_id
+    )
+    when proposal.kind = 'issue_order' then (
+      select jsonb_build_object('amount', work_order.value, 'to', coalesce(company.name, work_order.assignee_name),
+        'section', work_order.section, 'scope', work_order.scope, 'day', coalesce(work_order.due_date, work_order.need_by_date),
+        'goods', (
+          select string_agg(concat_ws(' ', line.qty, line.unit, line.description), ', ' order by line.sort_order, line.id)
+          from public.work_order_lines line where line.work_order_id = work_order.id
+        ))
+      from public.work_orders work_order left join public.companies company on company.id = work_order.assignee_id
+      where work_order.id = proposal.subject_id
+    )
+    when proposal.kind = 'approve_work_order_variation' then (
+      select jsonb_build_object('amount', variation.amount, 'title', variation.title,
+        'to', coalesce(company.name, work_order.assignee_name))
+      from public.work_order_variations variation
+        join public.work_orders work_order on work_order.id = variation.work_order_id
+        left join public.companies company on company.id = work_order.assignee_id
+      where variation.id = proposal.subject_id
+    )
+    when proposal.kind = 'update_claim_status' then (
+      select jsonb_build_object('amount', claimed_amount, 'received', amount_paid)
+      from public.progress_claims where id = proposal.subject_id
+    )
+    when proposal.kind = 'adjust_forecast' then (
+      select jsonb_build_object('still to come', cost_to_complete)
+      from public.budget_lines where id = proposal.subject_id
+    )
+  end
+$$;
+
+create or replace function platform.note_basis() returns trigger language plpgsql as $$
+begin
+  new.proposed_on := platform.rests_on(new);
+  new.shown_on := new.proposed_on;
+  return new;
+end
+$$;
+create or replace trigger note_basis before insert on platform.money_proposals
+  for each row execute function platform.note_basis();

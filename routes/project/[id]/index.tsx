@@ -59,7 +59,7 @@ export default function ProjectScreen() {
 }
 
 function ProjectHome({ id }: { id: string | undefined }) {
-  const { job, proposals, glance, diaryStatus, readings, onDecided } = useJobHome(id)
+  const { job, proposals, glance, diaryStatus, readings, onDecided, onChanged } = useJobHome(id)
   const shown = job.data?.project
   return (
     <Screen>
@@ -108,7 +108,7 @@ function ProjectHome({ id }: { id: string | undefined }) {
                 </KeptPlace>
               </>
             )}
-            <Rest project={project} counts={counts} proposals={proposals} readings={readings} onDecided={onDecided} />
+            <Rest {...{ project, counts, proposals, readings, onDecided, onChanged }} />
           </>
         )}
       </LoadedScroll>
@@ -157,13 +157,13 @@ function Standing({ project, cost }: { project: ProjectDetail; cost: number | nu
 
 type JobHome = ReturnType<typeof useJobHome>
 
-interface RestProps extends Pick<JobHome, 'proposals' | 'readings' | 'onDecided'> {
+interface RestProps extends Pick<JobHome, 'proposals' | 'readings' | 'onDecided' | 'onChanged'> {
   project: ProjectDetail
   counts: ProjectCounts
 }
 
 /** The figures and the ways on. Both come below parts that are read for themselves, and wait for them side by side. */
-function Rest({ project, counts, proposals, readings, onDecided }: RestProps) {
+function Rest({ project, counts, proposals, readings, onDecided, onChanged }: RestProps) {
   const programme = isWon(project.status) ? [`programme ${project.id}`] : []
   const isBelowProgramme = useBelowPlaces(programme, readings.programme !== 'reading')
   const isBelowDecisions = useBelowPlaces([`decisions ${project.id}`], readings.proposals !== 'reading')
@@ -177,7 +177,7 @@ function Rest({ project, counts, proposals, readings, onDecided }: RestProps) {
             <SectionLabel right={<Num>{proposals.length}</Num>}>decide on this job</SectionLabel>
             <Group>
               {proposals.slice(0, 3).map((proposal) => (
-                <DecisionCard key={proposal.id} p={proposal} onDecided={onDecided} />
+                <DecisionCard key={proposal.id} p={proposal} onDecided={onDecided} onChanged={onChanged} />
               ))}
             </Group>
           </>

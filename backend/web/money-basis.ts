@@ -1,0 +1,78 @@
+import type { Sql } from '@/backend/services'
+import type { FirmCall } from '@/backend/web/serving/route'
+import type { MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
+import { isIsoDate } from '@/domain/shared/days'
+import { money, shortDate } from '@/domain/shared/format'
+import { cutWithEllipsis } from '@/domain/shared/texts'
+
+/**
+ * The office may correct a bill, an order or a claim while a proposal about it waits. So each proposal keeps what its
+ * approval rests on (`platform.rests_on`), as it was proposed and as it was last shown: lists say what has changed, and
+ * what changes after that is not approved until somebody has seen it.
+ */
+
+type Basis = Readonly<Record<string, string | number | null>>
+
+export interface OnBasis {
+  /** Null when all that counts is in the proposal itself. */
+  proposed_on: Basis | null
+  shown_on: Basis | null
+}
+
+/** Has the proposals that wait say what they are about as it is now. */
+export const refreshBasis = (sql: Sql, { context }: FirmCall): Promise<unknown> =>
+  sql.query(
+    `update platform.money_proposals proposal
+     set shown_on = platform.rests_on(proposal), proposed_on = coalesce(proposed_on, platform.rests_on(proposal))
+     where organisation_id = $1 and status = 'proposed' and platform.rests_on(proposal) is distinct from shown_on
+       and platform.rests_on(proposal) is not null`,
+    [context.orgId],
+  )
+
+const LONGEST_VALUE = 80
+
+function wordsOf(value: string | number | null | undefined): string {
+  if (value === null || value === undefined || value === '') return 'none'
+  if (typeof value === 'number') return money(value, { cents: !Number.isInteger(value) })
+  return isIsoDate(value) ? shortDate(value) : cutWithEllipsis(value, LONGEST_VALUE)
+}
+
+/** What has changed since it was proposed, such as "amount $30,000, was $300"; empty when nothing has. */
+export const changesOf = ({ proposed_on: before, shown_on: now }: OnBasis): string =>
+  Object.entries(now ?? {})
+    .filter(([name, value]) => before && value !== before[name])
+    .map(([name, value]) => `${name} ${wordsOf(value)}, was ${wordsOf(before?.[name])}`)
+    .join('; ')
+
+/** The proposal with its figures as they were last shown. */
+export function asShown<Proposal extends OnBasis & Pick<MoneyProposal, 'amount' | 'summary'>>(
+  proposal: Proposal,
+): Proposal {
+  const { proposed_on: before, shown_on: now, amount, summary } = proposal
+  const changes = changesOf(proposal)
+  if (!changes) return proposal
+  return {
+    ...proposal,
+    amount: typeof now?.amount === 'number' && amount === before?.amount ? now.amount : amount,
+    summary: `${summary} (changed since: ${changes})`,
+  }
+}
+
+/** Nothing was done: what the decision rests on is not what was shown. */
+export class HasChanged extends Error {}
+
+/** Throws `HasChanged`. It is asked under the lock under which the proposal is carried out. */
+export async function demandAsShown(
+  { backend }: FirmCall,
+  { id, shown_on }: Partial<Pick<MoneyProposal, 'id'> & OnBasis>,
+): Promise<void> {
+  // An order that is issued as soon as it is raised has never been shown.
+  if (!id || !shown_on) return
+  const { rows } = await backend.asService((sql) =>
+    sql.query('select from platform.money_proposals proposal where id = $1 and platform.rests_on(proposal) <> $2', [
+      id,
+      JSON.stringify(shown_on),
+    ]),
+  )
+  if (rows.length > 0) throw new HasChanged()
+}
