@@ -46,6 +46,7 @@ export const variationsApi = {
     { id, project_id }: Pick<Variation, 'id' | 'project_id'>,
     status: VariationStatus,
     further: Record<string, unknown> = {},
+    { seen }: SaveOptions = {},
   ): Promise<unknown> =>
-    web(`${pathOf(project_id)}/${encodeURIComponent(id)}`, { method: 'PATCH', body: { status, ...further } }),
+    web(`${pathOf(project_id)}/${encodeURIComponent(id)}`, { method: 'PATCH', body: { status, ...further }, seen }),
 }

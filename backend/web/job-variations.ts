@@ -3,6 +3,7 @@ import { checked, demandJob } from '@/backend/web/serving/firm-data'
 import { inTurn } from '@/backend/web/serving/in-turn'
 import { demand } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
+import { refuseUnseen } from '@/backend/web/serving/seen'
 import { priceRoughCosts } from '@/domain/estimates/lines/variation-price'
 import { variationLinksDue, variationLinksOrRefuse } from '@/domain/orders/order/money-link-checks'
 import {
@@ -10,9 +11,11 @@ import {
   VARIATION_REASONS,
   VARIATION_STATUS_LABEL,
   VARIATION_STATUSES,
+  variationSeen,
 } from '@/domain/projects/variation-statuses'
 import { firmDay } from '@/domain/shared/days'
 import { raiseEvent } from '@/domain/shared/events'
+import { money } from '@/domain/shared/format'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { refuse } from '@/domain/shared/refusals'
 import { number, oneOf, text } from '@/domain/shared/schema'
@@ -96,18 +99,29 @@ const move = forFirm('PATCH /api/projects/:id/variations/:variation', async (cal
   )
 })
 
+const nameOf = ({ variation_number }: Row<'variations'>): string => variation_number ?? 'This variation'
+const standingOf = ({ status }: Row<'variations'>): string => (VARIATION_STATUS_LABEL[status] ?? status).toLowerCase()
+
+const changedText = (variation: Row<'variations'>): string =>
+  `${nameOf(variation)} has changed: it is ${standingOf(variation)} at ${money(variation.total_cost)} now. Look at it again before you decide.`
+
 async function moveAlone(call: FirmCall, projectId: string, id: string, status: (typeof VARIATION_STATUSES)[number]) {
   const { backend, context } = call
   const before = checked(
     await context.db.from('variations').select('*').eq('project_id', projectId).eq('id', id).maybeSingle(),
   )
   if (!before) return NO_VARIATION
+  const { status: at, ...worth } = variationSeen(before)
+  // Where it was to go it may be already, when the answer was lost.
+  const now = before.status === status ? worth : { ...worth, status: at }
+  const unseen = refuseUnseen(call, now, changedText(before))
+  if (unseen) return unseen
   // It went through the first time, and the answer was lost on its way.
   if (before.status === status) return before
   // The phone may show what it was before somebody else moved it.
   const stands = refuse(
     409,
-    `${before.variation_number ?? 'This variation'} is ${(VARIATION_STATUS_LABEL[before.status] ?? before.status).toLowerCase()} now, so this can't be done. Pull to refresh.`,
+    `${nameOf(before)} is ${standingOf(before)} now, so this can't be done. Pull to refresh.`,
     'moved_on',
   )
   if (!VARIATION_MOVES[before.status]?.includes(status)) return stands
@@ -121,7 +135,7 @@ async function moveAlone(call: FirmCall, projectId: string, id: string, status: 
       `update variations set status = $3, client_approval_date = $4, cost_code_id = coalesce($5, cost_code_id),
          estimate_lines = coalesce($6::jsonb, estimate_lines)
        where organisation_id = $1 and id = $2 and status = $7 and cost_code_id is not distinct from $8
-         and ($6::jsonb is null or estimate_lines = $9::jsonb)
+         and ($6::jsonb is null or estimate_lines = $9::jsonb) and total_cost is not distinct from $10
        returning *`,
       [
         context.orgId,
@@ -133,6 +147,7 @@ async function moveAlone(call: FirmCall, projectId: string, id: string, status: 
         before.status,
         before.cost_code_id,
         JSON.stringify(before.estimate_lines),
+        before.total_cost,
       ],
     ),
   )

@@ -1,3 +1,6 @@
+import { numberOrNull } from '@/domain/shared/numbers'
+import type { Seen } from '@/domain/shared/seen'
+
 /**
  * How a contract variation gets from an idea on site to money on the contract, or off the table. An approval is told by
  * an event (`backend/web/job-variations.ts`). Orders have variations of their own: `domain/orders/variations/`, and
@@ -46,6 +49,14 @@ export const VARIATION_MOVES: ByStatus<readonly VariationStatus[]> = {
   approved: [],
   rejected: ['draft'],
   absorbed: ['draft'],
+}
+
+/** What a move rests on: whoever makes it is held to what they saw. */
+export const variationSeen = (
+  variation: Partial<Record<'status' | 'title' | 'description' | 'total_cost', unknown>>,
+): Seen => {
+  const { status, title, description, total_cost } = variation
+  return { status, title, description, total_cost: numberOrNull(total_cost) }
 }
 
 /** What somebody says who moves a variation to that status. */

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { FlatList, StyleSheet, View } from 'react-native'
 import { confirm } from '@/client/platform/dialogs'
+import { isOutdated } from '@/client/requests/api-error'
 import { type Variation, variationsApi } from '@/client/variations-api'
 import { useBusy } from '@/components/forms/use-busy'
 import { useForm } from '@/components/forms/use-form'
@@ -21,11 +22,12 @@ import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { GroupRow } from '@/components/ui/group-row'
 import { keptRows } from '@/components/ui/kept-rows'
 import { openWeb } from '@/components/ui/open-web'
+import { useMoves } from '@/components/ui/settled'
 import { colors, spacing } from '@/components/ui/theme'
 import { isMissing, useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
 import { useRights } from '@/components/ui/withheld'
-import type { VariationStatus } from '@/domain/projects/variation-statuses'
+import { type VariationStatus, variationSeen } from '@/domain/projects/variation-statuses'
 import { money } from '@/domain/shared/format'
 
 const NEW = 'new'
@@ -53,6 +55,11 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
   // What was filled in before is in sight when the person comes back.
   const isOpen = mayAdd && (wantsForm ?? !form.isEmpty)
   const [expanded, setExpanded] = useState<string | null>(null)
+  // Its status decides which buttons a variation has.
+  useMoves(
+    variations.data?.map(({ id, status, total_cost }) => [id, status, total_cost].join(' ')),
+    filter,
+  )
   const list = useRef<FlatList<Variation>>(null)
 
   const toggleForm = () => {
@@ -81,7 +88,12 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
       }))
     if (!sure) return
     await busy.run(variation.id, "Couldn't change it", async () => {
-      await variationsApi.setStatus(variation, to)
+      try {
+        await variationsApi.setStatus(variation, to, {}, { seen: variationSeen(variation) })
+      } catch (failure) {
+        if (isOutdated(failure)) variations.reload()
+        throw failure
+      }
       await variations.reload()
     })
   }
