@@ -356,7 +356,7 @@ test('a phone has the rights that were given a reason, and no others', async () 
   const functions = await asService<{ name: string }>(`
     select proname::text as name from pg_proc where pronamespace = 'public'::regnamespace
       and has_function_privilege('authenticated', oid, 'execute') order by 1`)
-  const asked = ['my_organisations', 'two_step_signin_required', 'view_only_areas', 'withheld_areas']
+  const asked = ['my_organisations', 'two_step_signin_required', 'withheld_areas']
   expect(functions.map(({ name }) => name)).toEqual(asked)
 })
 
@@ -387,7 +387,7 @@ test('a colleague from whom all was withheld gets at no row and changes none, in
   expect(await contents(tables)).toEqual(before)
 })
 
-test('the database and the services agree on the areas that a member may see, and on those to look at only', async () => {
+test('the database and the services agree on the areas that a member may see', async () => {
   const lists = [
     [],
     ['crm'],
@@ -410,11 +410,6 @@ test('the database and the services agree on the areas that a member may see, an
         'select area from unnest($1::text[]) area where private.may_see(area)',
         [areas],
       )
-      const forms = ['crm', 'variations', 'defects', 'drawings'] as const
-      const viewOnly = await sql.query<{ area: string }>('select view_only_areas($1) area', [forms])
-      expect(viewOnly.rows.map(({ area }) => area).sort(), grants.join()).toEqual(
-        forms.filter((area) => can(held, `${area}.view`) && !can(held, `${area}.edit`)).sort(),
-      )
       return rows.map(({ area }) => area).sort()
     })
     const allowed = PERMISSION_AREAS.filter(({ area }) => can(held, `${area}.view` as never)).map(({ area }) => area)
@@ -423,11 +418,9 @@ test('the database and the services agree on the areas that a member may see, an
 })
 
 test('of a list that is longer than all areas together, no more than those are looked at', async () => {
-  await firm.add('member_grants', { user_id: firm.people.crew, grants: ['crm.view', '-tasks'] })
-  const names = (name: string) => `array_fill('${name}'::text, array[900000])`
-  for (const asked of [`withheld_areas(${names('tasks')})`, `view_only_areas(${names('crm')})`]) {
-    expect(await attempt('crew', `select ${asked}`, [], PHONE), asked).toBe(PERMISSION_AREAS.length)
-  }
+  await firm.add('member_grants', { user_id: firm.people.crew, grants: ['-tasks'] })
+  const asked = "select withheld_areas(array_fill('tasks'::text, array[900000]))"
+  expect(await attempt('crew', asked, [], PHONE)).toBe(PERMISSION_AREAS.length)
 })
 
 test('on a phone nobody reads what colleagues were granted', async () => {

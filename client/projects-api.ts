@@ -1,6 +1,7 @@
 import { COUNT_ONLY, countOf, openTasksToCount } from '@/client/counts'
 import { supabase } from '@/client/requests/supabase'
-import { type Area, withheldAreas } from '@/client/withheld'
+import { maySee } from '@/client/withheld'
+import type { PermissionAreaKey } from '@/domain/access/permission-catalogue'
 import { joined } from '@/domain/shared/lists'
 import { PGRST_PAGE_SIZE, pageAll, pagedById, type ReadResult } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
@@ -114,21 +115,29 @@ export const projectsApi = {
 
   /** What a job holds. Null for a count that failed or was withheld, so that it doesn't read as none. */
   async counts(projectId: string) {
-    const [withheld, tasks, lines, documents, orders, variations, defects, tenders] = await Promise.all([
-      withheldAreas(),
-      countOf(openTasksToCount().eq('project_id', projectId)),
-      countOf(supabase.from('estimate_items').select('id', COUNT_ONLY).eq('project_id', projectId)),
-      countOf(supabase.from('documents').select('id', COUNT_ONLY).eq('project_id', projectId).is('deleted_at', null)),
-      countOf(supabase.from('work_orders').select('id', COUNT_ONLY).eq('project_id', projectId)),
-      countOf(supabase.from('variations').select('id', COUNT_ONLY).eq('project_id', projectId)),
-      countOf(
+    const inArea = async (area: PermissionAreaKey, rows: Parameters<typeof countOf>[0]) => {
+      const [isShown, count] = await Promise.all([maySee(area), countOf(rows)])
+      return isShown ? count : null
+    }
+    const [tasks, lines, documents, orders, variations, defects, tenders] = await Promise.all([
+      inArea('tasks', openTasksToCount().eq('project_id', projectId)),
+      inArea('estimates', supabase.from('estimate_items').select('id', COUNT_ONLY).eq('project_id', projectId)),
+      inArea(
+        'documents',
+        supabase.from('documents').select('id', COUNT_ONLY).eq('project_id', projectId).is('deleted_at', null),
+      ),
+      inArea('subcontractors', supabase.from('work_orders').select('id', COUNT_ONLY).eq('project_id', projectId)),
+      inArea('variations', supabase.from('variations').select('id', COUNT_ONLY).eq('project_id', projectId)),
+      inArea(
+        'defects',
         supabase
           .from('defect_items')
           .select('id', COUNT_ONLY)
           .eq('project_id', projectId)
           .in('status', ['open', 'assigned', 'rectified']),
       ),
-      countOf(
+      inArea(
+        'subcontractors',
         supabase
           .from('work_order_sends')
           .select('id', COUNT_ONLY)
@@ -136,16 +145,7 @@ export const projectsApi = {
           .eq('send_type', 'tender'),
       ),
     ])
-    const unless = (area: Area, count: number | null) => (withheld.has(area) ? null : count)
-    return {
-      tasks: unless('tasks', tasks),
-      lines: unless('estimates', lines),
-      documents: unless('documents', documents),
-      orders: unless('subcontractors', orders),
-      variations: unless('variations', variations),
-      defects: unless('defects', defects),
-      tenders: unless('subcontractors', tenders),
-    }
+    return { tasks, lines, documents, orders, variations, defects, tenders }
   },
 }
 

@@ -2,9 +2,7 @@ import { useEffect, useState } from 'react'
 import { entriesApi } from '@/client/entries-api'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { ApiError } from '@/client/requests/api-error'
-import { withheldAreas } from '@/client/withheld'
 import { type CaptureMode, captureModeOf } from '@/components/capture/capture-model'
-import { useLoad } from '@/components/ui/use-load'
 import { useRights } from '@/components/ui/withheld'
 import { canFileFor, captureKindsFor, type EntryKindOffer, isCaptureEntryKind } from '@/domain/documents/entry-state'
 
@@ -14,7 +12,6 @@ const ENTRY_KINDS = 'tarnel.capture.entryKinds'
 export function useCaptureKind(wanted: string | undefined) {
   const [wantedMode, setMode] = useState<CaptureMode>(() => captureModeOf(wanted))
   const { kinds, isCurrent } = useEntryKinds()
-  const { data: withheld } = useLoad(withheldAreas, [], { once: true })
   const may = useRights()
   const offered = captureKindsFor(kinds)
   const isOffered = !isCurrent || !isCaptureEntryKind(wantedMode) || offered.includes(wantedMode)
@@ -31,7 +28,7 @@ export function useCaptureKind(wanted: string | undefined) {
     /** The person may not change what this would go to: what they fill in would be refused. */
     isWithheld: paperKind === null && !may(mode === 'defect' ? 'defects.edit' : 'projects.edit'),
     /** The jobs are not shown to the person, which is not the same as none. */
-    areJobsWithheld: withheld?.has('projects') === true,
+    areJobsWithheld: !may('projects.view'),
   }
 }
 

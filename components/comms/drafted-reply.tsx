@@ -108,6 +108,7 @@ export function DraftedReply({ draft, projectName, canSend, canDiscard, checkMay
             <>
               <Button
                 compact
+                steady
                 variant="accent"
                 label="Send"
                 loading={running === 'approve'}
@@ -130,6 +131,7 @@ export function DraftedReply({ draft, projectName, canSend, canDiscard, checkMay
           )}
           <Button
             compact
+            steady
             variant="ghost"
             label="Discard"
             loading={running === 'discard'}

@@ -7396,10 +7396,6 @@ export interface Schema {
         Args: Record<PropertyKey, never>
         Returns: boolean
       }
-      view_only_areas: {
-        Args: { p_areas: string[] }
-        Returns: string[]
-      }
       withheld_areas: {
         Args: { p_areas: string[] }
         Returns: string[]

@@ -172,6 +172,7 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
               )}
               <Button
                 compact
+                steady
                 variant="ghost"
                 label="Discard"
                 loading={running === 'discard'}
