@@ -27,7 +27,8 @@ interface OpenShift {
 }
 
 /** Long enough for a night shift, and over before whoever forgot to clock off is back the next morning. */
-const LONGEST_SHIFT = "interval '14 hours'"
+const LONGEST_HOURS = 14
+const LONGEST_SHIFT = `interval '${LONGEST_HOURS} hours'`
 
 /**
  * Whoever goes to site or home without clocking off leaves a shift open at a workshop. It ended when they signed in on
@@ -46,7 +47,8 @@ async function endForgotten(sql: Sql, crewId: string, now: Date): Promise<string
        from shifts shift join platform.workshop_shifts at_work on at_work.shift_id = shift.id
        where shift.crew_member_id = $1 and shift.end_time is null
      ) forgotten
-     where shifts.id = forgotten.id and (on_site_at is not null or start_time + ${LONGEST_SHIFT} < $2)
+     where shifts.id = forgotten.id and end_time is null -- The office may be ending it at this moment.
+       and (on_site_at is not null or start_time + ${LONGEST_SHIFT} < $2)
      returning case when on_site_at is not null then location_id end as location_id`,
     [crewId, now],
   )
@@ -92,6 +94,16 @@ async function placeOf(sql: Sql, orgId: string, asked: string | null | undefined
   return rows.length === 0
     ? { ...refuse(409, 'no_location'), message: 'No workshop set up to clock on at' }
     : { ...refuse(409, 'pick_location'), locations: rows }
+}
+
+/** Whether their last shift was ended for its length: they may well have worked on. */
+const wasTooLong = async (sql: Sql, crewId: string): Promise<boolean> => {
+  const { rows } = await sql.query<{ long: boolean }>(
+    `select end_time = start_time + ${LONGEST_SHIFT} as long from shifts
+     where crew_member_id = $1 order by start_time desc limit 1`,
+    [crewId],
+  )
+  return rows[0]?.long ?? false
 }
 
 const minutesOf = (start: Date, end: Date): number =>
@@ -144,7 +156,11 @@ interface ClockOut {
 }
 
 async function clockOut(sql: Sql, { orgId, worker, open, parts, now }: ClockOut) {
-  if (!open) return refuse(409, 'not_in')
+  if (!open) {
+    if (!(await wasTooLong(sql, worker.id))) return refuse(409, 'not_in')
+    const ended = `${worker.name}'s last shift was ended after ${LONGEST_HOURS} hours`
+    return refuse(409, `${ended}. Tell the office when it really ended.`)
+  }
   if (open.project_id) return { ...refuse(409, 'open_on_site'), project_name: open.project_name }
   const minutes = minutesOf(open.start_time, now)
   if (!parts && minutes > 0) {
