@@ -93,14 +93,19 @@ async function withAddresses(value: unknown, change: Change): Promise<unknown> {
   return Object.fromEntries(await Promise.all(entries))
 }
 
+/** Files for which there was no room: each letter typed beside them would copy them in vain. */
+const withoutRoom = new Set<string>()
+
 const keepFile: Change = async (address) => {
   const known = keptNames.get(address)
   if (known) return `kept:${known}`
+  if (withoutRoom.has(address)) return null
   // A phone tells a file's type by the ending of its name.
   const name = newId() + (/\.\w{1,5}$/.exec(address)?.[0] ?? '')
   try {
     await keptFiles.keep(name, address)
   } catch {
+    withoutRoom.add(address)
     return null // the words beside it are kept all the same
   }
   keptNames.set(address, name)
@@ -152,6 +157,7 @@ async function clearFiles(): Promise<void> {
   const left = new Set(names.filter((name) => !needed.has(name)))
   for (const [address, name] of keptNames) if (left.has(name)) keptNames.delete(address)
   await Promise.allSettled([...left].map((name) => keptFiles.remove(name)))
+  if (left.size > 0) withoutRoom.clear()
 }
 
 // The store ----------------------------------------------------------------------------------------------------------
@@ -337,6 +343,8 @@ clearKeptFiles().catch(ignored)
 // An app may run for weeks, and copies every photo that it sends.
 onFrontChange((inFront) => {
   if (!inFront) return
+  // Somebody may have made some.
+  withoutRoom.clear()
   clearKeptFiles().catch(ignored)
   const { person, values } = owner
   if (person) checkFirm(owner, person, new Map(values)).catch(ignored)

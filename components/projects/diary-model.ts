@@ -1,5 +1,6 @@
 import type { DiaryEntry, DiaryItem, DiaryPage } from '@/client/diary-api'
 import { labourLine } from '@/domain/projects/diary-labour'
+import { shortDate } from '@/domain/shared/format'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { isRecord } from '@/domain/shared/schema'
 import { type FigureOptions, readFigure } from '@/domain/shared/typed-figures'
@@ -68,6 +69,14 @@ export function diaryItem(kind: DiaryItem['kind'], form: DiaryForm): DiaryItem {
     weather_related: form.weatherRelated,
     caused_by: form.causedBy,
   }
+}
+
+/** What happened on an earlier day than that of its entry. */
+export function ofDay(day: string, item: DiaryItem): DiaryItem {
+  const dated = (words: string) => (words.trim() ? `${shortDate(day)}: ${words}` : words)
+  if (item.kind === 'note') return { ...item, text: dated(item.text) }
+  if (item.kind === 'instruction') return { ...item, what: dated(item.what) }
+  return { ...item, cause: dated(item.cause) }
 }
 
 const LONGEST_CAPTION = 300

@@ -11,7 +11,7 @@ import { useBusy } from '@/components/forms/use-busy'
 import { useForm } from '@/components/forms/use-form'
 import { EarlierDay, EntryBody } from '@/components/projects/diary-entry'
 import { AddForm, QuickButton } from '@/components/projects/diary-form'
-import { type Diary, diaryItem, diaryOf, EMPTY_FORM } from '@/components/projects/diary-model'
+import { type Diary, diaryItem, diaryOf, EMPTY_FORM, ofDay } from '@/components/projects/diary-model'
 import {
   Badge,
   EmptyState,
@@ -38,9 +38,6 @@ const FORMS: readonly { kind: DiaryItem['kind']; label: string; icon: IconName }
   { kind: 'delay', label: 'Delay', icon: 'time-outline' },
   { kind: 'instruction', label: 'Instruction', icon: 'megaphone-outline' },
 ]
-
-/** The kind is that of the form in which something was filled in. */
-const EMPTY = { ...EMPTY_FORM, kind: null as DiaryItem['kind'] | null }
 
 const NO_PHOTOS_ADDED = "Couldn't add the photos"
 const FORM = 'form'
@@ -82,7 +79,8 @@ export default function DiaryScreen() {
                       This day is finalised — the record is frozen. Revision notes are added on the web.
                     </Text>
                   ) : (
-                    id && page.me.can_write && <AddToToday projectId={id} diary={diary} shown={shown} />
+                    id &&
+                    page.me.can_write && <AddToToday projectId={id} projectName={name} diary={diary} shown={shown} />
                   )}
                 </GlassPane>
                 <SectionLabel>earlier</SectionLabel>
@@ -127,19 +125,26 @@ function TodayHead({ day, entry }: { day: string; entry: DiaryEntry | null }) {
 
 interface AddToTodayProps {
   projectId: string
+  projectName?: string
   diary: Load<Diary>
   shown: Diary
 }
 
 /** A note, a delay, an instruction or photos. The first of them opens the day. */
-function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
+function AddToToday({ projectId, projectName, diary, shown }: AddToTodayProps) {
   const busy = useBusy()
-  const form = useForm(`new in diary ${projectId}`, EMPTY, diary.reload)
-  const { kind: begun, ...filled } = form.values
+  // Each keeps its own words: a half-written note is there again once a delay was added.
+  const forms = {
+    note: useForm(`new in diary ${projectId}`, EMPTY_FORM, diary.reload),
+    delay: useForm(`new delay in diary ${projectId}`, EMPTY_FORM, diary.reload),
+    instruction: useForm(`new instruction in diary ${projectId}`, EMPTY_FORM, diary.reload),
+  }
   const [opened, setOpened] = useState<DiaryItem['kind'] | null>()
   // What was filled in before is in sight when the person comes back.
+  const begun = FORMS.find(({ kind }) => !forms[kind].isEmpty)?.kind ?? null
   const kind = opened === undefined ? begun : opened
   const timeZone = useFirmTimeZone()
+  const dayOf = (moment: Date) => (timeZone ? firmDay({ timeZone }, moment) : localDay(moment))
 
   const showToday = (todayEntry: DiaryEntry) => diary.show((now = shown) => ({ ...now, todayEntry }))
   const ensureToday = async (): Promise<DiaryEntry> => {
@@ -150,16 +155,23 @@ function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
     return entry
   }
 
+  /** What found no signal yesterday still goes into yesterday's entry, or says its day once that is closed. */
+  const add = async (item: DiaryItem, saveId: string, firstSent: Date) => {
+    const day = dayOf(firstSent)
+    const isLate = dayOf(new Date()) > day
+    const own = shown.page.entries.find(({ entry_date, status }) => entry_date === day && status !== 'final')
+    if (isLate && own) return diaryApi.add(projectId, own.id, item, { saveId })
+    const { id } = await ensureToday()
+    const { entry } = await diaryApi.add(projectId, id, isLate ? ofDay(day, item) : item, { saveId })
+    showToday(entry)
+  }
   const submit = async () => {
     if (!kind) return
-    const item = diaryItem(kind, filled)
+    const form = forms[kind]
+    const item = diaryItem(kind, form.values)
     await busy.run(FORM, "Couldn't add that", async () => {
-      const { entry } = await form.send(async (saveId) => {
-        const { id } = await ensureToday()
-        return diaryApi.add(projectId, id, item, { saveId })
-      })
+      await form.send((saveId, firstSent) => add(item, saveId, firstSent))
       setOpened(undefined)
-      showToday(entry)
       diary.reload()
     })
   }
@@ -167,8 +179,7 @@ function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
     const photos = await photosToAdd(NO_PHOTOS_ADDED)
     if (photos.length === 0) return
     await busy.run(PHOTOS, NO_PHOTOS_ADDED, async () => {
-      const day = timeZone ? firmDay({ timeZone }) : localDay()
-      const work = { kind: 'diary', projectId, day, photos, note: '' } as const
+      const work = { kind: 'diary', projectId, projectName, day: dayOf(new Date()), photos, note: '' } as const
       const saveId = newSaveId()
       await sendOrKeep(work, photosText(photos), saveId, () => addToDiary(work, saveId, ensureToday))
       await diary.reload()
@@ -194,10 +205,10 @@ function AddToToday({ projectId, diary, shown }: AddToTodayProps) {
           // Another form puts the cursor into its own first field.
           key={kind}
           kind={kind}
-          form={filled}
-          onChange={(change) => form.change({ ...change, kind })}
-          sending={form.isSending}
-          busy={form.isSending || busy.has(PHOTOS)}
+          form={forms[kind].values}
+          onChange={forms[kind].change}
+          sending={forms[kind].isSending}
+          busy={forms[kind].isSending || busy.has(PHOTOS)}
           onSubmit={submit}
         />
       )}
