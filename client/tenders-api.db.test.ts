@@ -144,6 +144,25 @@ test('a chase goes out by text and e-mail, and not again within six hours unless
   expect(data).toMatchObject({ chase_count: 2 })
 })
 
+test('whoever has priced since the board was read is not chased, until they withdraw it', async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  const { job, acme, send } = await openJob()
+  const invited = { assignee_id: acme.id, recipient_email: 'office@acme.example' }
+  const first = await send('2026-03-01', invited)
+  const second = await send('2026-03-05', { ...invited, section: '3. Plumbing' })
+  const tiling = await send('2026-03-05', { ...invited, section: 'Tiling' })
+  const offer = { work_order_send_id: first.id, price: 8580, status: 'submitted' }
+  const { id } = await firm.add('tender_submissions', offer)
+  for (const { id } of [first, second]) {
+    await expect(tendersApi.chase(job.id, id, true)).rejects.toThrow('Acme has priced by now')
+  }
+  expect(await tendersApi.chase(job.id, tiling.id)).toMatchObject({ email: { ok: true } })
+  await firm.admin.from('tender_submissions').update({ status: 'withdrawn' }).eq('id', id)
+  expect(await tendersApi.chase(job.id, second.id)).toMatchObject({ email: { ok: true } })
+  await firm.admin.from('work_order_sends').update({ quoted_amount: 8580 }).eq('id', first.id)
+  await expect(tendersApi.chase(job.id, first.id)).rejects.toThrow('Acme has priced by now')
+})
+
 test('nobody is chased who is out, unreachable, or of another firm', async () => {
   const { job, send } = await openJob()
   const lost = await send('2026-03-01', { status: 'declined', recipient_email: 'a@acme.example' })

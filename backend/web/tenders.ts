@@ -6,11 +6,13 @@ import { demand } from '@/backend/web/serving/permissions'
 import { forFirm, type Route } from '@/backend/web/serving/route'
 import { keyedSectionName } from '@/domain/estimates/lines/section-names'
 import { isLiveSendStatus } from '@/domain/orders/tender-rounds/send-statuses'
+import { tenderSectionKey } from '@/domain/orders/tender-rounds/tender-rounds'
 import { emailKey } from '@/domain/shared/recipients'
 import { refuse } from '@/domain/shared/refusals'
 import { flag } from '@/domain/shared/schema'
 import { isId } from '@/domain/shared/tokens'
 import { chaseEmailBody, chaseSmsText, greetingName, tooSoonToChase } from '@/domain/tenders/chase-texts'
+import { OUT_OF_PLAY } from '@/domain/tenders/tenders-board'
 
 /** Tenders that are out. */
 
@@ -26,6 +28,8 @@ interface Chased {
   company: string | null
   contact: string | null
   phones: (string | null)[]
+  /** The packages of the job that this tenderer has priced: this one perhaps on an earlier invitation. */
+  priced: (string | null)[]
 }
 
 /** The invitation, its tenderer, and whom to ask for there. It is locked, so that of two people only one chases. */
@@ -34,7 +38,15 @@ const readChased = async (sql: Sql, orgId: string, projectId: string, sendId: st
     await sql.query<Chased>(
       `select send.status, send.section, send.due_date::text, send.reply_token, send.recipient_name,
          send.recipient_email, send.last_chased_at, project.name as project, company.name as company,
-         person.name as contact, array[person.phone, company.phone] as phones
+         person.name as contact, array[person.phone, company.phone] as phones, array(
+           select theirs.section from work_order_sends theirs
+             left join tender_submissions offer
+               on offer.work_order_send_id = theirs.id and offer.status is distinct from 'withdrawn'
+           where theirs.project_id = send.project_id and theirs.send_type = 'tender' and theirs.status <> all($4)
+             and (theirs.id = send.id or coalesce(theirs.assignee_id::text, lower(theirs.recipient_email)) =
+               coalesce(send.assignee_id::text, lower(send.recipient_email)))
+             and coalesce(offer.price, theirs.quoted_amount) is not null
+         ) as priced
        from work_order_sends send
          join projects project on project.id = send.project_id
          left join companies company on company.id = send.assignee_id and company.organisation_id = $1
@@ -44,7 +56,7 @@ const readChased = async (sql: Sql, orgId: string, projectId: string, sendId: st
          ) person on true
        where send.organisation_id = $1 and send.project_id = $2 and send.id = $3 and send.send_type = 'tender'
        for update of send`,
-      [orgId, projectId, sendId],
+      [orgId, projectId, sendId, OUT_OF_PLAY],
     )
   ).rows[0]
 
@@ -64,6 +76,9 @@ const chase = forFirm('POST /api/projects/:id/tender-sends/:send/chase', async (
     if (!send) return gone
     const name = send.company || send.recipient_name || 'This tenderer'
     if (!isLiveSendStatus(send.status)) return refuse(409, `${name} is not pricing this any more. Pull to refresh.`)
+    if (send.priced.map(tenderSectionKey).includes(tenderSectionKey(send.section))) {
+      return refuse(409, `${name} has priced by now: there is nothing to chase.`)
+    }
     const hours = tooSoonToChase(send.last_chased_at?.toISOString(), now.getTime(), force ?? false)
     if (hours !== null) {
       const since = hours < 1 ? 'less than an hour ago' : `${Math.floor(hours)}h ago`

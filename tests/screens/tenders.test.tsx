@@ -94,3 +94,15 @@ test('a chase that comes too soon can be left or sent anyway', async () => {
   const row = await screen.findByRole('button', { name: /^Acme/ })
   await waitFor(() => expect(within(row.parentElement as HTMLElement).getByText(/chased 1×/)).toBeDefined())
 })
+
+test('whoever has priced since the board was shown is not chased, and stands there with their price', async () => {
+  const job = await addTenders({ recipient_name: 'Acme', recipient_email: 'office@acme.example' })
+  await openApp(`/project/${job.id}/tenders`, { as: 'owner' })
+  fireEvent.click(await screen.findByRole('button', { name: /^Acme/ }))
+  press('Chase — text + email')
+  await currentFirm().admin.from('work_order_sends').update({ quoted_amount: 8580 }).eq('project_id', job.id)
+  press('Chase')
+  await screen.findByText('Acme has priced by now: there is nothing to chase.')
+  press('OK')
+  await screen.findByText('1/1 priced')
+})
