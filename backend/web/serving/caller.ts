@@ -38,6 +38,8 @@ export interface Person {
   codeAtSignIn: boolean
 }
 
+export const NOT_SIGNED_IN = refuse(401, 'Your session has expired — sign in again.', 'not_signed_in')
+
 export const sessionOf = (claims: Claims): Session => ({
   userId: claims.sub,
   email: claims.email ?? null,

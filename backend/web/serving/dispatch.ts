@@ -1,7 +1,14 @@
 import type { Backend, Claims } from '@/backend/services'
 import { callerOf, serviceKey, serviceToken } from '@/backend/token'
 import { type Fields, fieldsOf, readForm, readJson } from '@/backend/web/serving/bodies'
-import { clientWith, loadPerson, type Person, sessionOf, signInRefusal } from '@/backend/web/serving/caller'
+import {
+  clientWith,
+  loadPerson,
+  NOT_SIGNED_IN,
+  type Person,
+  sessionOf,
+  signInRefusal,
+} from '@/backend/web/serving/caller'
 import type { Access, Answer, FirmCall } from '@/backend/web/serving/route'
 import type { Found } from '@/backend/web/serving/route-list'
 import { closeSettledTask } from '@/backend/web/settled-tasks'
@@ -11,7 +18,6 @@ import { recordEvent } from '@/domain/shared/stored-events'
 
 /** Checks who is asking, hands the route what it needs, and turns its answer into a response. */
 
-const NOT_SIGNED_IN = refuse(401, 'Your session has expired — sign in again.', 'not_signed_in')
 const NOT_A_MEMBER = refuse(403, 'Only people who work for the business can do this.', 'not_a_member')
 const NOT_AN_ADMIN = refuse(403, 'Only an organisation admin can do this.', 'not_an_admin')
 
