@@ -12,7 +12,7 @@ import { departuresSoFar, forAsker, noteSignedIn, noteSignedOut, onGone } from '
 import { SUPABASE_ANON_KEY, SUPABASE_URL } from '@/client/requests/build-settings'
 import { createListeners } from '@/client/requests/listeners'
 import { claimsOf, secureSessionStorage, sessionKeptBy } from '@/client/requests/session-storage'
-import { isPage, timedFetch } from '@/client/requests/timed-fetch'
+import { isOwnRefusal, isPage, timedFetch } from '@/client/requests/timed-fetch'
 import type { Schema } from '@/domain/shared/tables'
 
 /** The token of a session holds for an hour, and is then renewed. Without a signal that fails, which signs nobody out. */
@@ -22,11 +22,21 @@ const isRenewal = (address: string): boolean => address.includes('grant_type=ref
 
 const isOver = ({ expires_at = 0 }: Session): boolean => expires_at * 1000 <= Date.now()
 
-/** Asked too often, the service renews nothing for a while. The client would take that for the end of a session. */
-async function isPutOff(address: string, { status }: Response): Promise<boolean> {
-  if (status !== 429 || !isRenewal(address)) return false
+/**
+ * The client takes whatever refuses to renew an old token for the end of the session. But only the service itself ends one,
+ * and not when it is asked too often.
+ */
+const isPutOff = async (address: string, answer: Response): Promise<boolean> =>
+  isRenewal(address) && !answer.ok && (answer.status === 429 || !(await isOwnRefusal(answer)))
+
+/**
+ * The client may try again with a token that it has kept through a long sleep. For one that other tabs have renewed twice
+ * since, the service ends the session: what they have stored is the answer instead.
+ */
+async function renewedElsewhere(address: string, body: unknown): Promise<Session | null> {
+  if (!isRenewal(address)) return null
   const held = await sessionKeptBy(supabase)
-  return held !== null && isOver(held)
+  return held?.refresh_token === JSON.parse(String(body)).refresh_token ? null : held
 }
 
 /** A request that goes out without the person's token would be answered as nobody's: with empty lists. */
@@ -42,6 +52,8 @@ async function isSentAsNobody(address: string, headers: HeadersInit | undefined)
  */
 async function byOwnClock(answer: Response): Promise<Response> {
   const { expires_at: _, ...session } = await answer.json()
+  // Something on the way said yes in place of the service.
+  if (!session.access_token) throw new TypeError(NO_CONNECTION)
   return new Response(JSON.stringify(session), answer)
 }
 
@@ -70,6 +82,8 @@ async function send(input: RequestInfo | URL, init?: RequestInit): Promise<Respo
   const address = addressOf(input)
   try {
     if (await isSentAsNobody(address, init?.headers)) throw new TypeError(NO_CONNECTION)
+    const held = await renewedElsewhere(address, init?.body)
+    if (held) return Response.json(held)
     const answer = await timedFetch(input, init).catch(throwPlain)
     if (answer.ok && (isPage(answer) || (await isCutOff(address, answer, init?.method)))) {
       throw new TypeError(NO_CONNECTION)
@@ -182,7 +196,8 @@ async function readSession(): Promise<SessionAnswer> {
 
 /**
  * The client tries for half a minute to renew an old token, and then for another minute takes that failure for the answer
- * to everything. Here the first failed try is the answer, and the next question tries anew.
+ * to everything. Here a token that still holds is the answer after the first failed try, or else that failure, and the next
+ * question tries anew.
  */
 async function askSession(): Promise<SessionAnswer> {
   // biome-ignore lint/complexity/useLiteralKeys: it is private, and there is no other way to have it ask again
@@ -192,8 +207,11 @@ async function askSession(): Promise<SessionAnswer> {
   }
   let leave = () => {}
   const failed = new Promise<SessionAnswer>((resolve) => {
-    const error = new AuthRetryableFetchError(NO_CONNECTION, 0)
-    leave = notRenewed.add(() => resolve({ data: { session: null }, error }))
+    leave = notRenewed.add(async () => {
+      const held = await sessionKeptBy(supabase)
+      if (held && !isOver(held)) resolve({ data: { session: held }, error: null })
+      else resolve({ data: { session: null }, error: new AuthRetryableFetchError(NO_CONNECTION, 0) })
+    })
   })
   try {
     return await Promise.race([readSession(), failed])

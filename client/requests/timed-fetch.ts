@@ -1,4 +1,4 @@
-import { TOO_SLOW, throwLostConnection, UNREADABLE } from '@/client/requests/api-error'
+import { fieldOf, TOO_SLOW, throwLostConnection, UNREADABLE } from '@/client/requests/api-error'
 
 /** Every request ends: after a minute, an upload or the reading of a paper after ten. */
 export const REQUEST_LIMIT_MS = 60_000
@@ -82,6 +82,19 @@ export const isRedirect = (response: Response): boolean =>
 export const isPage = ({ status, headers }: Pick<Response, 'status' | 'headers'>): boolean =>
   // A service may give an empty answer of another status this type.
   status === 200 && /^text\/html/i.test(headers.get('content-type') ?? '')
+
+/**
+ * Whether it is the service of the sessions itself that refuses: then it gives a code. A firewall, a gateway or a project
+ * that is paused has none, or only a number.
+ */
+export async function isOwnRefusal(answer: Response): Promise<boolean> {
+  const body: unknown = await answer
+    .clone()
+    .json()
+    .catch(() => null)
+  const isText = (name: string) => typeof fieldOf(body, name) === 'string'
+  return answer.status < 500 && (isText('code') || isText('error_code'))
+}
 
 /** What an answer with this text holds. */
 export function parsedOf<Answer>(response: Response, text: string): Answer {
