@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { holdAlertTaps } from '@/client/alert-taps'
-import { keyValueStore } from '@/client/platform/key-value-store'
 import type { AlertTap, PushFacility } from '@/client/platform/push-notifications'
 import { followTaps, forgetThisPhone, phonePermission, syncPushRegistration, thisPhoneId } from '@/client/push'
+import { noteSignedIn, noteSignedOut } from '@/client/requests/asker'
 
 const phone = vi.hoisted(() => ({ permission: { granted: true, canAsk: true }, tap: null as AlertTap | null }))
 const opened = vi.hoisted(() => vi.fn())
@@ -61,49 +61,27 @@ test('the phone is registered, and forgotten when alerts are turned off', async 
   expect(requests).toEqual([
     ['POST /api/push/devices', { ...device, label: 'Kim’s phone', app_version: '1.2.0', turn_on: true }],
   ])
-  await expect(forgetThisPhone('turn_off')).rejects.toThrow('Busy')
+  await expect(forgetThisPhone()).rejects.toThrow('Busy')
   expect(await thisPhoneId()).toBe('d/1')
-  await forgetThisPhone('sign_out')
+  await forgetThisPhone()
   expect(requests.slice(3)).toEqual([
     ['POST /api/push/devices', device],
-    ['DELETE /api/push/devices/d%2F1?sign_out=1', undefined],
+    ['DELETE /api/push/devices/d%2F1', undefined],
   ])
   expect(await thisPhoneId()).toBeNull()
 })
 
-test.each([
-  ['comes late', false],
-  ['gets lost', true],
-])('whoever signs out while this phone is being registered gets no alerts on it: the answer %s', async (_, isLost) => {
-  answerWith([{ id: 'd1' }], [{ id: 'd1' }], [{}])
-  const send = fetch
-  vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
-    const isRegistration = requests.length === 0
-    const answer = await send(address, init)
-    if (!isRegistration) return answer
-    await new Promise((resolve) => setTimeout(resolve, 20))
-    requests.push(['the answer', undefined])
-    if (isLost) throw new TypeError('Failed to fetch')
-    return answer
-  })
-  const registered = syncPushRegistration({ prompt: true })
-  await vi.waitFor(() => expect(requests).toHaveLength(1), { timeout: 40_000, interval: 1 })
-  await forgetThisPhone('sign_out')
-  expect(requests.map(([request]) => request)).toEqual([
-    'POST /api/push/devices',
-    'the answer',
-    'POST /api/push/devices',
-    'DELETE /api/push/devices/d1?sign_out=1',
-  ])
-  await registered
+test('what the phone knows of its registration goes with whoever signs out', async () => {
+  answerWith([{ id: 'd1' }])
+  noteSignedIn('sam')
+  await syncPushRegistration({ prompt: false })
+  expect(await thisPhoneId()).toBe('d1')
+  noteSignedOut()
   expect(await thisPhoneId()).toBeNull()
 })
 
-test('signing out goes on without the platform; a device that was turned off stays off', async () => {
-  await keyValueStore.setItem('tarnel.push.device', '{"token":"ExpoPushToken[a]","id":"d1"}')
-  answerWith([{ message: 'Busy' }, 500], [{ id: 'd1', turned_off: true }], [{ message: 'Busy' }, 500])
-  await forgetThisPhone('sign_out')
-  expect(await thisPhoneId()).toBeNull()
+test('a device that was turned off stays off', async () => {
+  answerWith([{ id: 'd1', turned_off: true }], [{ message: 'Busy' }, 500])
   expect(await syncPushRegistration({ prompt: false })).toEqual({ state: 'off', canAsk: true })
   expect(await syncPushRegistration({ prompt: false })).toEqual({ state: 'off', canAsk: true, reason: 'Busy' })
 })

@@ -99,7 +99,7 @@ export default function AlertsScreen() {
     })
 
   const turnPhoneOff = async () => {
-    await forgetThisPhone('turn_off')
+    await forgetThisPhone()
     setPhoneId(null)
     setPhone({ state: 'off', canAsk: true })
   }

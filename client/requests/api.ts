@@ -22,30 +22,28 @@ export interface ApiOptions extends SaveOptions {
   /** The query of the address. Null, undefined and empty values are left out. */
   query?: Query
   body?: unknown
-  /** The access token of somebody who has signed out meanwhile, for what must be told all the same. */
-  as?: string
 }
 
 /** This may take minutes. */
 const READS_A_PAPER = /^\/api\/documents\/[^/]+\/extract$/
 
 export async function api<Answer = unknown>(path: string, options: ApiOptions = {}): Promise<Answer> {
-  const { method = 'GET', query = {}, body, as } = options
+  const { method = 'GET', query = {}, body } = options
   const { address, headers } = carrying(
     withQuery(API_URL + withoutClimbing(path.startsWith('/') ? path : `/${path}`), query),
     options,
   )
-  const send = async () =>
+  const response = await stepUpFetch(async () =>
     timedFetch(
       address,
       {
         method,
-        headers: { ...(await authHeaders(body !== undefined, as)), ...headers },
+        headers: { ...(await authHeaders(body !== undefined)), ...headers },
         body: body === undefined ? undefined : JSON.stringify(body),
       },
       READS_A_PAPER.test(path) ? LONG_REQUEST_LIMIT_MS : REQUEST_LIMIT_MS,
-    )
-  const response = await (as ? send() : stepUpFetch(send))
+    ),
+  )
   if (!response.ok) throw await apiRefusal(response)
   return jsonOf<Answer>(response, await response.text())
 }

@@ -1,7 +1,7 @@
 import { createClient } from '@supabase/supabase-js'
-import { throwPlain } from '@/client/requests/api-error'
+import { NO_CONNECTION, throwPlain } from '@/client/requests/api-error'
 import { SUPABASE_ANON_KEY, SUPABASE_URL } from '@/client/requests/build-settings'
-import { timedFetch } from '@/client/requests/timed-fetch'
+import { isOwnRefusal, timedFetch } from '@/client/requests/timed-fetch'
 import { newId } from '@/domain/shared/tokens'
 
 /** A client for a session that is not, or no longer, the one of this phone. It keeps nothing, and the shared client hears nothing of it. */
@@ -14,5 +14,11 @@ export const passingClient = () =>
       detectSessionInUrl: false,
       storageKey: `tarnel-passing-${newId()}`,
     },
-    global: { fetch: (input, init) => timedFetch(input, init).catch(throwPlain) },
+    global: {
+      async fetch(input, init) {
+        const answer = await timedFetch(input, init).catch(throwPlain)
+        if (!answer.ok && !(await isOwnRefusal(answer))) throw new TypeError(NO_CONNECTION)
+        return answer
+      },
+    },
   })

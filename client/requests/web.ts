@@ -31,9 +31,8 @@ export interface WebOptions extends SaveOptions {
 /** A full address on the web app, or null when this build has none. */
 export const webLink = (path: string): string | null => (WEB_URL ? `${WEB_URL}${path}` : null)
 
-/** The headers of the signed-in person, or of whoever has the given access token. */
-export async function authHeaders(json = true, given?: string): Promise<Record<string, string>> {
-  const token = given ?? (await accessToken())
+export async function authHeaders(json = true): Promise<Record<string, string>> {
+  const token = await accessToken()
   return {
     ...(json && { 'Content-Type': 'application/json' }),
     Accept: 'application/json',

@@ -5,7 +5,6 @@ import { SafeAreaProvider } from 'react-native-safe-area-context'
 import { expect, test, vi } from 'vitest'
 import { ensureAiConsent } from '@/client/ai-consent'
 import * as browser from '@/client/platform/in-app-browser'
-import { keyValueStore } from '@/client/platform/key-value-store'
 import * as signinGate from '@/client/requests/signin-gate'
 import { requestStepUp } from '@/client/requests/step-up'
 import { supabase } from '@/client/requests/supabase'
@@ -169,25 +168,21 @@ test('a firm that asks for a code gets it before anything else is shown', async 
   await tabs()
 })
 
-test('signing out before the code also ends the alerts of this phone', async () => {
+test('signing out before the code also ends the session, and with it the alerts of this phone', async () => {
   const userId = await addAccount({ asked: true })
-  const token = 'ExponentPushToken[kim]'
-  await currentFirm().backend.asService((sql) =>
-    sql.query(
-      `insert into platform.push_devices (user_id, kind, token, platform, created_at, updated_at)
-       values ($1, 'expo', $2, 'android', $3, $3)`,
-      [userId, token, NOW],
-    ),
-  )
-  await keyValueStore.setItem('tarnel.push.device', JSON.stringify({ token, id: 'any' }))
+  const sessions = async () => {
+    const { rows } = await currentFirm().backend.asService((sql) =>
+      sql.query('select from auth.sessions where user_id = $1', [userId]),
+    )
+    return rows.length
+  }
   await openApp('/')
   await signIn()
   await screen.findByText('Set up an authenticator app')
+  expect(await sessions()).toBe(1)
   press('Sign out')
   await screen.findByText('Welcome back.')
-  const { rows } = await currentFirm().backend.asService((sql) => sql.query('select from platform.push_devices'))
-  expect(rows).toEqual([])
-  expect(await keyValueStore.getItem('tarnel.push.device')).toBeNull()
+  await waitFor(async () => expect(await sessions()).toBe(0))
 })
 
 test('refused requests share one prompt, which rests once it was left; the next person is asked anew', async () => {
