@@ -87,6 +87,7 @@ function Delivery({ token, crate, busy, mayRecord, onMove }: CratePanelProps) {
   const form = useForm(`delivery of ${token}`, NOT_DELIVERED)
   const [isSigning, setSigning] = useState(false)
   const { signature, photo } = form.values
+  const kept = [signature && 'the signature', photo && 'the photo'].filter(Boolean).join(' and ')
   const name = form.values.receivedBy.trim()
   const isMoving = busy === 'crate:delivered' || form.isSending
   const isDelivered = !!crate.delivered_at
@@ -98,31 +99,27 @@ function Delivery({ token, crate, busy, mayRecord, onMove }: CratePanelProps) {
   }, [isDelivered, isEmpty, isSending, clear])
   if (nextCrateMove(crate) !== 'delivered') return null
 
-  const deliver = (proof: DeliveryProof) =>
-    form.send((saveId) => onMove('delivered', name || null, proof, saveId)).catch(() => undefined)
+  const deliver = (added: DeliveryProof) => {
+    form.change(added)
+    const proof = { signature: signature ?? undefined, photo: photo ?? undefined, ...added }
+    return form.send((saveId) => onMove('delivered', name || null, proof, saveId)).catch(() => undefined)
+  }
   const signed = (signature: FilePart) => {
     setSigning(false)
-    form.change({ signature, photo: null })
     deliver({ signature })
   }
   const takeDocket = async () => {
     if (!mayRecord()) return
     const [photo] = await photosToAdd("Couldn't take the photo", takePhoto)
-    if (!photo) return
-    form.change({ photo, signature: null })
-    await deliver({ photo })
+    if (photo) await deliver({ photo })
   }
   const throwAway = async () => {
-    const title = signature ? 'Throw the signature away?' : 'Throw the photo away?'
+    const title = `Throw ${kept} away?`
     const message = 'Tarnel has no other copy of it.'
     if (!(await confirm({ title, message, action: 'Throw away', destructive: true }))) return
     form.change({ signature: null, photo: null })
   }
-  const sendAgain = () => {
-    if (!mayRecord()) return
-    if (signature) deliver({ signature })
-    else if (photo) deliver({ photo })
-  }
+  const sendAgain = () => mayRecord() && deliver({})
 
   return (
     <Card style={styles.delivery}>
@@ -138,7 +135,7 @@ function Delivery({ token, crate, busy, mayRecord, onMove }: CratePanelProps) {
       />
       {(signature || photo) && !isMoving && (
         <UnsentRow
-          text={`Not recorded yet. ${signature ? 'The signature' : 'The photo'} is kept on this phone.`}
+          text={`Not recorded yet. Kept on this phone: ${kept}.`}
           sending={false}
           disabled={busy !== null}
           onSend={sendAgain}

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { ScrollView, type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native'
-import { type CameraAccess, CodeCamera, cameraAccess } from '@/client/platform/scanner'
+import { type CameraAccess, CodeCamera, cameraAccess, useReadsCodes } from '@/client/platform/scanner'
 import { Button } from '@/components/ui'
 import { colors, radius, spacing, type } from '@/components/ui/theme'
 import { type LabelToken, tokenFromScan } from '@/domain/workshop/label-words'
@@ -34,6 +34,7 @@ export function LabelScanner(props: LabelScannerProps) {
   const { onToken, onOther, paused = false, torch = false, repeatMs = 2_500, frame = 240, style, children } = props
   const { top, bottom } = props.covered ?? COVERED
   const { access, hasAsked, ask } = useCameraAccess()
+  const readsCodes = useReadsCodes()
   const [memory] = useState(scanMemory)
   const isRecording = useRef(false)
 
@@ -55,7 +56,7 @@ export function LabelScanner(props: LabelScannerProps) {
   }
 
   if (!access) return <View style={[styles.camera, style]} />
-  if (access.granted) {
+  if (access.granted && readsCodes) {
     return (
       <View style={[styles.camera, style]}>
         <CodeCamera torch={torch} onRead={read} />
@@ -70,19 +71,26 @@ export function LabelScanner(props: LabelScannerProps) {
       <ScrollView
         contentContainerStyle={[styles.question, { paddingTop: top + spacing.md, paddingBottom: bottom + spacing.md }]}
       >
-        <Text role="heading" style={[type.headline, styles.centred]}>
-          The camera reads Tarnel labels
-        </Text>
-        <Text style={[type.body, styles.centred]}>
-          Point it at the QR on a part, cabinet, unit or crate to see what it is and record what was done.
-        </Text>
-        {access.canAsk && !hasAsked ? (
-          <Button variant="accent" label="Allow camera" onPress={ask} />
+        {readsCodes ? (
+          <>
+            <Words
+              title="The camera reads Tarnel labels"
+              text="Point it at the QR on a part, cabinet, unit or crate to see what it is and record what was done."
+            />
+            {access.canAsk && !hasAsked ? (
+              <Button variant="accent" label="Allow camera" onPress={ask} />
+            ) : (
+              <Button
+                variant="accent"
+                label="Open Settings"
+                onPress={() => cameraAccess.openSettings().catch(() => undefined)}
+              />
+            )}
+          </>
         ) : (
-          <Button
-            variant="accent"
-            label="Open Settings"
-            onPress={() => cameraAccess.openSettings().catch(() => undefined)}
+          <Words
+            title="This browser can't read labels"
+            text="Open Tarnel in another browser, or in the app on your phone."
           />
         )}
       </ScrollView>
@@ -90,6 +98,15 @@ export function LabelScanner(props: LabelScannerProps) {
     </View>
   )
 }
+
+const Words = ({ title, text }: { title: string; text: string }) => (
+  <>
+    <Text role="heading" style={[type.headline, styles.centred]}>
+      {title}
+    </Text>
+    <Text style={[type.body, styles.centred]}>{text}</Text>
+  </>
+)
 
 /** `access` is null until the device has said. */
 function useCameraAccess() {

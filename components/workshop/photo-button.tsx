@@ -1,4 +1,5 @@
 import { type PhotoFile, takePhoto } from '@/client/photos'
+import { showAlert } from '@/client/platform/dialogs'
 import { photosToAdd } from '@/components/forms/added-photos'
 import { Button } from '@/components/ui'
 import { counted } from '@/domain/shared/texts'
@@ -7,19 +8,27 @@ export interface PhotoButtonProps {
   /** The words on the button before there is a photo. */
   first: string
   photos: readonly PhotoFile[]
+  /** How many the service takes at once. */
+  most: number
   disabled: boolean
   onAdd: (photos: readonly PhotoFile[]) => void
 }
 
 /** Takes photos that go with a form, one after the other, and counts them. */
-export const PhotoButton = ({ first, photos, disabled, onAdd }: PhotoButtonProps) => (
-  <Button
-    compact
-    variant="secondary"
-    icon="camera-outline"
-    label={photos.length === 0 ? first : counted(photos.length, 'photo')}
-    disabled={disabled}
-    onPress={async () => onAdd(await photosToAdd("Couldn't take the photo", takePhoto))}
-    style={{ flexGrow: 1, minHeight: 48 }}
-  />
-)
+export function PhotoButton({ first, photos, most, disabled, onAdd }: PhotoButtonProps) {
+  const add = async () => {
+    if (photos.length < most) onAdd(await photosToAdd("Couldn't take the photo", takePhoto))
+    else showAlert(`${most} photos at most`, 'Send these first, then take the others.')
+  }
+  return (
+    <Button
+      compact
+      variant="secondary"
+      icon="camera-outline"
+      label={photos.length === 0 ? first : counted(photos.length, 'photo')}
+      disabled={disabled}
+      onPress={add}
+      style={{ flexGrow: 1, minHeight: 48 }}
+    />
+  )
+}

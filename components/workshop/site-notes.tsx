@@ -58,13 +58,18 @@ export interface NoteValues {
   kind: NoteKind
   text: string
   photos: readonly PhotoFile[]
+  /** What it is about, from the first letter on: somebody may log another copy before they send it. */
+  copy: number | null
 }
-export const NO_NOTE: NoteValues = { kind: 'note', text: '', photos: [] }
+export const NO_NOTE: NoteValues = { kind: 'note', text: '', photos: [], copy: null }
+const MOST_PHOTOS = 4
 
 const KINDS = Object.entries(NOTE_KIND_WORDS).map(([id, label]) => ({ id: id as NoteKind, label }))
 
 export interface NoteFormProps {
   form: NoteValues
+  /** The copy that it is about, where there are several. */
+  copy: number | null
   sending: boolean
   /** Something is on its way: only one thing at a time. */
   busy: boolean
@@ -73,7 +78,7 @@ export interface NoteFormProps {
   onSend: () => void
 }
 
-export const NoteForm = ({ form, sending, busy, onChange, onPhotos, onSend }: NoteFormProps) => (
+export const NoteForm = ({ form, copy, sending, busy, onChange, onPhotos, onSend }: NoteFormProps) => (
   <View>
     <SectionLabel>tell the workshop or the pm</SectionLabel>
     <Card style={styles.card}>
@@ -85,8 +90,9 @@ export const NoteForm = ({ form, sending, busy, onChange, onPhotos, onSend }: No
         value={form.text}
         onChangeText={(text) => onChange({ text })}
       />
+      {copy !== null && <Text style={type.caption}>{`About copy ${copy}.`}</Text>}
       <View style={styles.actions}>
-        <PhotoButton first="Add photo" photos={form.photos} disabled={sending} onAdd={onPhotos} />
+        <PhotoButton first="Add photo" photos={form.photos} most={MOST_PHOTOS} disabled={sending} onAdd={onPhotos} />
         <Button
           compact
           variant="secondary"

@@ -16,12 +16,12 @@ import {
 import { useForm } from '@/components/forms/use-form'
 import { Button, Card, SectionLabel } from '@/components/ui'
 import type { LabelInstall, SiteNote } from '@/domain/workshop/label-tag'
-import { firstPhotos, InstallLog, NO_SIGN_OFF, SignOffForm, useInstallLog } from './install-forms'
+import { InstallLog, NO_SIGN_OFF, SignOffForm, useInstallLog } from './install-forms'
 import { KeptRoom } from './kept-room'
 import { Facts } from './label-details'
 import { isPin } from './label-model'
 import type { Result } from './result-notice'
-import { InstallBrief, NO_NOTE, NoteForm, Thread } from './site-notes'
+import { InstallBrief, NO_NOTE, NoteForm, type NoteValues, Thread } from './site-notes'
 import { hasDied, installRows, installText, isOffJob } from './site-panel-model'
 import { SignedOn, SiteSignOn } from './site-sign-on'
 
@@ -39,8 +39,6 @@ export interface SitePanelProps {
 }
 
 type Action = 'pin' | 'arrived' | 'install' | 'complete' | 'note'
-
-const MOST_NOTE_PHOTOS = 4
 
 const NOT_ON_CREW =
   'You are not on this job’s crew — you can leave notes, but not log installs. Ask the site manager to add you.'
@@ -122,11 +120,16 @@ export function SitePanel({ token, install, status, isMember, tell, onChange }: 
       )
       return repeat ? 'Already asked — the PM has it.' : 'Sign-off requested — the PM has been told.'
     })
+  const aboutCopy = note.values.copy ?? copy
+  const writeNote = (change: Partial<NoteValues>) => {
+    const { text, photos } = { ...note.values, ...change }
+    note.change({ ...change, copy: text || photos.length > 0 ? aboutCopy : null })
+  }
   const sendNote = () =>
     run('note', async () => {
       const { kind, text, photos } = note.values
       const from = mayAct || !guest ? null : { name: guest.name, contact: guest.contact ?? undefined }
-      const written = { kind, body: text.trim(), spot: copy, guest: from }
+      const written = { kind, body: text.trim(), spot: aboutCopy, guest: from }
       await note.send((saveId) => labelsApi.note(token, written, photos, proof, { saveId }))
       return 'Note sent.'
     })
@@ -207,12 +210,11 @@ export function SitePanel({ token, install, status, isMember, tell, onChange }: 
       {(mayAct || guest) && (
         <NoteForm
           form={note.values}
+          copy={aboutCopy}
           sending={busy === 'note' || note.isSending}
           busy={isBusy}
-          onChange={note.change}
-          onPhotos={(photos) =>
-            note.change({ photos: firstPhotos([...note.values.photos, ...photos], MOST_NOTE_PHOTOS) })
-          }
+          onChange={writeNote}
+          onPhotos={(photos) => writeNote({ photos: [...note.values.photos, ...photos] })}
           onSend={sendNote}
         />
       )}
