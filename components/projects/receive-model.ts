@@ -188,6 +188,15 @@ export const receiptLine = (receipt: Receipt) => ({
   from: [receipt.docket_ref && `docket ${receipt.docket_ref}`, receipt.received_by_name].filter(Boolean).join(' · '),
 })
 
+const goodsOf = ({ lines }: Pick<OrderReceipts, 'lines'>): string =>
+  JSON.stringify(lines.map(({ id, description, unit }) => [id, description, unit]))
+
+/** What to say when the lines that were filled in are not those of the order any more. */
+export const changedMeanwhile = (shown: OrderReceipts, now: OrderReceipts, key: string): string | null =>
+  goodsOf(shown) === goodsOf(now) || hasArrived(now, key)
+    ? null
+    : 'Its lines are others than when you opened it. Check the quantities, then press Record receipt again.'
+
 /** What to say about a receipt that is new since the order was shown, and isn't the one with this key. */
 export function recordedMeanwhile(shown: OrderReceipts, now: OrderReceipts, key: string): string | null {
   const known = new Set(shown.deliveries.map(({ id }) => id))

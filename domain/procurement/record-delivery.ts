@@ -104,7 +104,9 @@ function receivedLines(given: NonNullable<DeliveryInput['lines']>, lines: readon
   const onOrder = new Set(lines.map(({ id }) => id))
   const quantities = new Map<string, number>()
   for (const { work_order_line_id: id, qty_received } of given) {
-    if (!onOrder.has(id)) throw invalid(`${id} is not a line of this order`)
+    if (!onOrder.has(id)) {
+      throw invalid('The lines of this order have changed. Look at them again, then record what arrived.')
+    }
     const quantity = roundTo(numberOrNull(qty_received) ?? 0, 3)
     if (quantity <= 0) throw invalid(`qty_received must be a positive number (got ${JSON.stringify(qty_received)})`)
     quantities.set(id, roundTo((quantities.get(id) ?? 0) + quantity, 3))

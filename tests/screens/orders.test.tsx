@@ -6,6 +6,7 @@ import * as fileParts from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { IN_DOUBT } from '@/components/projects/receive-model'
 import { recordDelivery } from '@/domain/procurement/record-delivery'
+import { newId } from '@/domain/shared/tokens'
 import { failNext, loseAnswer, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
@@ -211,6 +212,42 @@ test('who records a delivery that a colleague has just recorded hears of it firs
   press('Record receipt')
   await screen.findByText(/over-received: Nails \(3 of 2\)/)
   expect(await booked()).toEqual({ received: [100, 3], receipts: 2 })
+})
+
+test('goods are not booked on lines that have taken the place of those that were filled in', async () => {
+  const { firm, path, open, booked } = await addOrder()
+  await open()
+  await screen.findByText('PO-1 · Stringybark')
+  const { data: lines } = await firm.admin.from('work_order_lines').select('*').order('sort_order')
+  const [studs, nails] = lines ?? []
+  // The office makes one line another, and replaces the other one.
+  await firm.admin
+    .from('work_order_lines')
+    .update({ description: 'Battens' })
+    .eq('id', studs?.id ?? '')
+  press('Record receipt')
+  await screen.findByText(/^Its lines are others than when you opened it/)
+  press('OK')
+  await waitFor(() => expect(quantity('Battens').value).toBe('100'))
+  await firm.admin
+    .from('work_order_lines')
+    .delete()
+    .eq('id', nails?.id ?? '')
+  await firm.add('work_order_lines', { ...nails, id: newId(), description: 'Screws' })
+  // This time the order can't be read before.
+  failNext(path, 0)
+  press('Record receipt')
+  await screen.findByText(/^The lines of this order have changed/)
+  press('OK')
+  expect(await booked()).toEqual({ received: [0, 0], receipts: 0 })
+
+  press('Record receipt')
+  await screen.findByText(/^Its lines are others than when you opened it/)
+  press('OK')
+  await waitFor(() => expect(quantity('Screws').value).toBe('2'))
+  press('Record receipt')
+  await screen.findByText('Order received in full')
+  expect(await booked()).toEqual({ received: [100, 2], receipts: 1 })
 })
 
 test('who records the next truck before the order could be read again is not told of their own first one', async () => {

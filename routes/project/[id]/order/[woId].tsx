@@ -12,6 +12,7 @@ import { photosToAdd } from '@/components/forms/added-photos'
 import { useForm } from '@/components/forms/use-form'
 import { OrderLines, ReceiveForm } from '@/components/projects/receive-form'
 import {
+  changedMeanwhile,
   dayChoice,
   EMPTY_RECEIPT,
   FOUND,
@@ -156,8 +157,10 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
     const now = await look()
     // After a receipt of their own the order may not have been read again: that one is no news to them.
     const others = view?.isCurrent && now && recordedMeanwhile(view, now, key)
-    if (!others) return
-    showAlert('Somebody has recorded a receipt', others)
+    const changed = view && now && changedMeanwhile(view, now, key)
+    if (!others && !changed) return
+    const title = others ? 'Somebody has recorded a receipt' : 'The order has changed'
+    showAlert(title, [others, changed].filter(Boolean).join('\n\n'))
     throw new NotRecorded()
   }
   /** Gives the sentence for the person. A lost answer leaves them in doubt only when the receipts can't be looked at. */
