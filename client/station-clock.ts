@@ -1,5 +1,5 @@
 import { choose, confirm } from '@/client/platform/dialogs'
-import { errorMessage, fieldOf } from '@/client/requests/api-error'
+import { errorMessage, fieldOf, isInDoubt } from '@/client/requests/api-error'
 import {
   type ClockAnswer,
   type ClockIntent,
@@ -74,6 +74,7 @@ export async function offerClockIn(station: ClockedStation, worker: StationWorke
   const { tell } = station
   const first = firstName(worker.name)
   let status: ClockAnswer | null
+  let isKnown = true
   try {
     status = await clock(station, worker, 'status')
   } catch (failure) {
@@ -81,7 +82,10 @@ export async function offerClockIn(station: ClockedStation, worker: StationWorke
     if (refusal?.error === 'no_location') {
       tell(refusal.message || 'No workshop set up to clock on at', 'neutral', 5_000)
     }
-    return
+    if (!isInDoubt(failure)) return
+    // Unasked, they would believe that they are in. Whoever is stays so.
+    isKnown = false
+    status = {}
   }
   if (!status) return
   const { open, location } = status
@@ -100,15 +104,17 @@ export async function offerClockIn(station: ClockedStation, worker: StationWorke
       })
     : await confirm({
         title: `Clock ${first} in?`,
-        message: `${first} is not clocked in today.`,
+        message: isKnown
+          ? `${first} is not clocked in today.`
+          : `The connection is poor, so it isn't known whether ${first} is clocked in already.`,
         action: 'Clock in',
         cancel: 'Not now',
       })
   if (!isIn) return
   try {
-    if (await clock(station, worker, 'in', open ? { closeSite: true } : {})) {
-      tell(`${first} clocked in at ${location?.name || 'the workshop'}`, 'ok', 4_000)
-    }
+    const answer = await clock(station, worker, 'in', open ? { closeSite: true } : {})
+    const place = location ?? answer?.location
+    if (answer) tell(`${first} clocked in at ${place?.name || 'the workshop'}`, 'ok', 4_000)
   } catch (failure) {
     tell(errorMessage(failure), 'bad', 6_000)
   }

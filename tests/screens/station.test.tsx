@@ -205,6 +205,8 @@ test('whoever clocks off without a job to name stays signed on', async () => {
   await screen.findByText('Scans record Cut')
   press(/Panel saw/)
   await screen.findByText('Sign on with your PIN to start')
+  // Nobody believes that they are in because the answer got lost.
+  loseAnswer(/\/station\/clock$/)
   await signOn('2067')
   await screen.findByText('Clock Yusuf in?')
   press('Clock in')
