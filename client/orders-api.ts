@@ -26,7 +26,7 @@ export type OrderLine = Pick<Row<'work_order_lines'>, 'id' | 'description' | 'un
 export type Receipt = Pick<
   Row<'work_order_deliveries'>,
   'id' | 'received_on' | 'complete' | 'docket_ref' | 'received_by_name' | 'notes' | 'client_key'
-> & { lines: readonly unknown[] }
+> & { lines: readonly ReceiptLine[] }
 
 export interface OrderReceipts {
   order: Order

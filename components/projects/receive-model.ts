@@ -164,6 +164,49 @@ export const hasArrived = ({ deliveries }: Pick<OrderReceipts, 'deliveries'>, ke
 
 export const FOUND = 'Recorded: the receipt went through, only its answer got lost. It stands under Receipts.'
 
+/** What was changed after the attempt that got through. It is no part of the receipt. */
+interface ChangedAfter {
+  /** What stays in the form, for the next one. */
+  left: Partial<ReceiptForm>
+  /** Follows the sentence that it was recorded. */
+  told: string
+}
+
+export function changedAfter(
+  { deliveries }: Pick<OrderReceipts, 'deliveries'>,
+  lines: readonly OrderLine[],
+  form: ReceiptForm,
+): ChangedAfter {
+  const receipt = deliveries.find(({ client_key }) => client_key === form.key)
+  if (!receipt) return { left: {}, told: '' }
+  const booked = new Map(receipt.lines.map((line) => [line.work_order_line_id, quantityOf(line.qty_received)]))
+  const plain = plainQuantities(lines, form.quantities)
+  const corrected = lines
+    .filter(({ id }) => form.quantities[id] !== undefined)
+    .map((line) => ({
+      ...line,
+      was: booked.get(line.id) ?? 0,
+      by: quantityOf(plain[line.id]) - (booked.get(line.id) ?? 0),
+    }))
+  const more = corrected.filter(({ by }) => by > NO_QUANTITY)
+  const less = corrected.filter(({ by }) => by < -NO_QUANTITY)
+  const left = {
+    ...(form.notes.trim() !== (receipt.notes ?? '') && { notes: form.notes }),
+    ...(form.docket.trim() !== (receipt.docket_ref ?? '') && { docket: form.docket }),
+    ...(more.length > 0 && { quantities: Object.fromEntries(more.map(({ id, by }) => [id, fmtQty(by)])) }),
+  }
+  const tooMuch = less.map(({ description, was, by }) => `${fmtQty(was)} of ${description}, not ${fmtQty(was + by)}`)
+  return {
+    left,
+    told: [
+      Object.keys(left).length > 0 && ' What you changed since is not in it: it still stands in the form.',
+      less.length > 0 && ` It has ${tooMuch.join(' and ')}: undo it on the web, and record it anew.`,
+    ]
+      .filter(Boolean)
+      .join(''),
+  }
+}
+
 export function resultText({ repeat, complete, over_received: over, bom_rows_received: rows }: ReceiptResult): string {
   const outcome = repeat
     ? 'Already recorded: this receipt went through the first time, and nothing was added again'

@@ -12,6 +12,7 @@ import { photosToAdd } from '@/components/forms/added-photos'
 import { useForm } from '@/components/forms/use-form'
 import { OrderLines, ReceiveForm } from '@/components/projects/receive-form'
 import {
+  changedAfter,
   changedMeanwhile,
   dayChoice,
   EMPTY_RECEIPT,
@@ -118,11 +119,13 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
   const isFound = !form.isSending && view !== undefined && hasArrived(view, form.values.key)
   useEffect(() => {
     if (!isFound) return
+    const { left, told } = changedAfter(view, lines, form.values)
     keepDocket(form.values.documentId)
     form.clear()
+    form.change(left)
     offerNothing()
     loaded.reload()
-    announce(FOUND)
+    announce(FOUND + told)
   })
 
   const addPhoto = async () => {
@@ -163,16 +166,24 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
     showAlert(title, [others, changed].filter(Boolean).join('\n\n'))
     throw new NotRecorded()
   }
-  /** Gives the sentence for the person. A lost answer leaves them in doubt only when the receipts can't be looked at. */
-  const book = async (receipt: NewReceipt, { quantities }: ReceiptForm): Promise<string> => {
+  /**
+   * Gives the sentence for the person, and what stays in the form. A lost answer leaves them in doubt only when the receipts
+   * can't be looked at.
+   */
+  const book = async (receipt: NewReceipt, filledIn: ReceiptForm) => {
+    const asFound = (now: OrderReceipts | null, sentence: string) => {
+      const { left, told } = now ? changedAfter(now, lines, filledIn) : { left: {}, told: '' }
+      return { left, told: sentence + told }
+    }
     try {
-      return resultText(await ordersApi.receive(id, woId, receipt))
+      const result = await ordersApi.receive(id, woId, receipt)
+      return asFound(result.repeat ? await look() : null, resultText(result))
     } catch (failure) {
       if (!isInDoubt(failure)) throw failure
       // The next attempt sends the same, whatever the order says by then.
-      form.change({ quantities })
+      form.change({ quantities: filledIn.quantities })
       const now = await look()
-      if (now && hasArrived(now, receipt.client_key)) return FOUND
+      if (now && hasArrived(now, receipt.client_key)) return asFound(now, FOUND)
       throw failure
     }
   }
@@ -183,14 +194,15 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
     hasSent.current = true
     setResult(null)
     try {
-      const outcome = await form.send(async () => {
+      const { told, left } = await form.send(async () => {
         const documentId = await fileDocket(receipt)
         await lookForOthers(receipt.key)
-        const told = await book(newReceipt(lines, { ...receipt, documentId }, today), receipt)
+        const booked = await book(newReceipt(lines, { ...receipt, documentId }, today), receipt)
         keepDocket(documentId)
-        return told
+        return booked
       })
-      announce(outcome)
+      form.change(left)
+      announce(told)
     } catch (failure) {
       if (failure instanceof NotRecorded) return
       const message = reasonOf(failure)
