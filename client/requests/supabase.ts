@@ -83,7 +83,7 @@ async function send(input: RequestInfo | URL, init?: RequestInit): Promise<Respo
   try {
     if (await isSentAsNobody(address, init?.headers)) throw new TypeError(NO_CONNECTION)
     const held = await renewedElsewhere(address, init?.body)
-    if (held) return Response.json(held)
+    if (held) return new Response(JSON.stringify(held))
     const answer = await timedFetch(input, init).catch(throwPlain)
     if (answer.ok && (isPage(answer) || (await isCutOff(address, answer, init?.method)))) {
       throw new TypeError(NO_CONNECTION)
