@@ -7,8 +7,9 @@ import { openApp } from '@/tests/browser/app'
 test('a double tap approves one bill, not the next one too', async () => {
   const page = await openApp('/inbox', { as: DEMO_EMAIL })
   const approvals: string[] = []
+  const isApproval = (url: string) => new URL(url).pathname.endsWith('/approve')
   page.on('request', (request) => {
-    if (request.method() === 'POST' && request.url().endsWith('/approve')) approvals.push(request.url())
+    if (request.method() === 'POST' && isApproval(request.url())) approvals.push(request.url())
   })
   // Of a bill: a payment would ask for a code.
   const bill = page.getByRole('group', { name: /^Approve the bill/ }).first()
@@ -24,7 +25,7 @@ test('a double tap approves one bill, not the next one too', async () => {
     performance.now = () => later
   })
   // The next bill moves up under the finger as soon as this one is approved.
-  const approved = page.waitForResponse((response) => response.url().endsWith('/approve'))
+  const approved = page.waitForResponse((response) => isApproval(response.url()))
   await page.touchscreen.tap(x, y)
   await approved
   await page.touchscreen.tap(x, y)

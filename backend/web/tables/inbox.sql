@@ -33,17 +33,17 @@ create or replace function platform.rests_on(proposal platform.money_proposals) 
     when proposal.kind in ('approve_cost_entry', 'match_bill_to_order') then (
       select jsonb_build_object('amount', bill.amount, 'GST', bill.gst_amount, 'from', bill.supplier_name, 'job', job.name)
       from public.cost_entries bill left join public.projects job on job.id = bill.project_id
-      where bill.id = proposal.subject_id
+      where bill.id = proposal.subject_id and bill.organisation_id = proposal.organisation_id
     )
     when proposal.kind = 'issue_order' then (
       select jsonb_build_object('amount', work_order.value, 'to', coalesce(company.name, work_order.assignee_name),
-        'section', work_order.section, 'scope', work_order.scope, 'day', coalesce(work_order.due_date, work_order.need_by_date),
-        'goods', (
+        'section', work_order.section, 'scope', work_order.scope,
+        'day', coalesce(work_order.due_date, work_order.need_by_date), 'goods', (
           select string_agg(concat_ws(' ', line.qty, line.unit, line.description), ', ' order by line.sort_order, line.id)
           from public.work_order_lines line where line.work_order_id = work_order.id
         ))
       from public.work_orders work_order left join public.companies company on company.id = work_order.assignee_id
-      where work_order.id = proposal.subject_id
+      where work_order.id = proposal.subject_id and work_order.organisation_id = proposal.organisation_id
     )
     when proposal.kind = 'approve_work_order_variation' then (
       select jsonb_build_object('amount', variation.amount, 'title', variation.title,
@@ -51,15 +51,16 @@ create or replace function platform.rests_on(proposal platform.money_proposals) 
       from public.work_order_variations variation
         join public.work_orders work_order on work_order.id = variation.work_order_id
         left join public.companies company on company.id = work_order.assignee_id
-      where variation.id = proposal.subject_id
+      where variation.id = proposal.subject_id and variation.organisation_id = proposal.organisation_id
     )
     when proposal.kind = 'update_claim_status' then (
-      select jsonb_build_object('amount', claimed_amount, 'received', amount_paid)
-      from public.progress_claims where id = proposal.subject_id
+      select jsonb_build_object('amount', claim.claimed_amount, 'received', claim.amount_paid)
+      from public.progress_claims claim join public.projects job on job.id = claim.project_id
+      where claim.id = proposal.subject_id and job.organisation_id = proposal.organisation_id
     )
     when proposal.kind = 'adjust_forecast' then (
-      select jsonb_build_object('still to come', cost_to_complete)
-      from public.budget_lines where id = proposal.subject_id
+      select jsonb_build_object('still to come', line.cost_to_complete) from public.budget_lines line
+      where line.id = proposal.subject_id and line.organisation_id = proposal.organisation_id
     )
   end
 $$;
