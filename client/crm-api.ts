@@ -40,6 +40,11 @@ export type WinPaper = 'contract' | 'acceptance'
 
 type Body = Readonly<Record<string, unknown>>
 
+interface LogOptions extends SaveOptions {
+  happenedAt?: Date
+}
+const AT_ONCE_MS = 60_000
+
 let membership: { userId: string; orgId: string } | null = null
 onFrontChange(() => {
   membership = null
@@ -109,8 +114,12 @@ export const crmApi = {
   /** Saves the lead's fields. `body` holds only those that changed. */
   updateFields: (leadId: string, body: Body) => patchLead(leadId, body),
 
-  logActivity: (leadId: string, body: Body, { saveId }: SaveOptions = {}): Promise<unknown> =>
-    web(leadPath(leadId, '/activities'), { method: 'POST', body, saveId }),
+  /** What gets through later than it happened says when that was. A service that overlooks it takes the present time. */
+  logActivity: (leadId: string, body: Body, { saveId, happenedAt }: LogOptions = {}): Promise<unknown> => {
+    const isLate = happenedAt && Date.now() - happenedAt.getTime() > AT_ONCE_MS
+    const when = isLate ? `?happened_at=${happenedAt.toISOString()}` : ''
+    return web(leadPath(leadId, `/activities${when}`), { method: 'POST', body, saveId })
+  },
 
   createLead: (body: Body, { saveId }: SaveOptions = {}): Promise<{ id: string }> =>
     notEmpty(web('/api/crm/leads', { method: 'POST', body, saveId })),

@@ -142,6 +142,14 @@ test('a new lead comes with its client and a day to call, and what was said is l
   const call = { type: 'call', content: 'Wants a roof too', metadata: { source: 'phone' } }
   expect(await ask('owner', `POST /api/crm/leads/${id}/activities`, call)).toMatchObject({ status: 200 })
   expect((await stored(id))?.first_responded_at).not.toBeNull()
+  // It found no signal until the next day; and a phone whose clock is ahead.
+  const happened = ['2026-03-09T05:00:00+00:00', '2036-03-09T05:00:00+00:00']
+  for (const moment of happened) {
+    const address = `POST /api/crm/leads/${id}/activities?happened_at=${encodeURIComponent(moment)}` as const
+    expect(await ask('owner', address, call)).toMatchObject({ status: 200 })
+  }
+  const { data: logged } = await firm.admin.from('lead_activities').select('created_at').eq('lead_id', id)
+  expect(happened.map((moment) => logged?.some(({ created_at }) => created_at === moment))).toEqual([true, false])
   const task = { title: 'Send the plan', type: 'check_in', due_date: '2026-03-11', notes: null }
   expect(await ask('owner', `POST /api/crm/leads/${id}/follow-ups`, task)).toMatchObject({ status: 200 })
   expect(await openTasks()).toEqual([{ title: 'Send the plan', due_date: '2026-03-11' }])

@@ -23,7 +23,7 @@ import {
   validateLeadStageChange,
 } from '@/domain/crm'
 import { isWon } from '@/domain/projects/project-statuses'
-import { firmDay, isCalendarDay } from '@/domain/shared/days'
+import { firmDay, isCalendarDay, stampOf } from '@/domain/shared/days'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import {
   anyOf,
@@ -241,14 +241,22 @@ const addLead = forFirm('POST /api/crm/leads', async (call) => {
 
 const logActivity = forFirm('POST /api/crm/leads/:id/activities', async (call) => {
   demand(call, 'crm.edit')
-  const { context, params, json } = call
+  const { context, params, json, query } = call
   const activity = await json({
     type: oneOf(['call', 'note', 'meeting']),
     content: text({ trim: true, min: 1, max: 4000 }),
     metadata: maybe(anyRecord),
   })
   const lead = await demandLead(call, params.id)
-  const row = { ...activity, metadata: activity.metadata as never, lead_id: lead.id, created_by: context.userId }
+  // What found no signal comes later than it happened. The clock of a phone may be ahead.
+  const happenedAt = Date.parse(query.get('happened_at') ?? '')
+  const row = {
+    ...activity,
+    metadata: activity.metadata as never,
+    lead_id: lead.id,
+    created_by: context.userId,
+    ...(happenedAt <= context.now().getTime() && { created_at: stampOf(new Date(happenedAt)) }),
+  }
   return checked(await context.db.from('lead_activities').insert(row).select('id').single())
 })
 

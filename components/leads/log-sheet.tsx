@@ -25,27 +25,35 @@ const EXAMPLES: Readonly<Record<LogKind, string>> = {
   meeting: 'Walked the block with both owners…',
 }
 
-const EMPTY = { text: '' }
+/** `kind`: what it is written as. Null while nothing is. */
+const EMPTY = { text: '', kind: null as LogKind | null }
 
-/** What happened with a lead, for its timeline. The text stays until it is saved. */
+/** What happened with a lead, for its timeline. It stays as it was written until it is saved. */
 export const LogSheet = ({ visible, ...log }: LogSheetProps) =>
   visible ? <OpenLogSheet key={log.initialKind} {...log} /> : null
 
 function OpenLogSheet({ lead, initialKind = 'call', onClose, onLogged }: Omit<LogSheetProps, 'visible'>) {
   const form = useForm(`log of lead ${lead.id}`, EMPTY)
-  const [kind, setKind] = useState<LogKind>(initialKind)
+  const [picked, setPicked] = useState<LogKind>(initialKind)
   const [error, setError] = useState<string | null>(null)
   const tellFault = useSaveFault(setError)
   const input = useRef<TextInput>(null)
   useEffect(() => input.current?.focus(), [])
 
   const { text } = form.values
+  const kind = form.values.kind ?? picked
+  const change = (changed: { text?: string; kind?: LogKind }) => {
+    if (form.isSending) return
+    const entry = { text, kind, ...changed }
+    setPicked(entry.kind)
+    form.change(entry.text ? entry : EMPTY)
+  }
   const save = async () => {
     const body = activityPayload(kind, text)
     if ('error' in body) return setError(body.error)
     setError(null)
     try {
-      await form.send((saveId) => crmApi.logActivity(lead.id, body, { saveId }))
+      await form.send((saveId, happenedAt) => crmApi.logActivity(lead.id, body, { saveId, happenedAt }))
       onLogged(kind)
     } catch (failure) {
       // No screen of the phone shows the timeline.
@@ -70,7 +78,7 @@ function OpenLogSheet({ lead, initialKind = 'call', onClose, onLogged }: Omit<Lo
         />
       }
     >
-      <FilterPills options={LOG_KINDS} value={kind} onChange={setKind} />
+      <FilterPills options={LOG_KINDS} value={kind} onChange={(next) => change({ kind: next })} />
       <Text style={type.caption}>{LOG_KINDS.find(({ id }) => id === kind)?.hint}</Text>
       <Field
         ref={input}
@@ -79,7 +87,7 @@ function OpenLogSheet({ lead, initialKind = 'call', onClose, onLogged }: Omit<Lo
         multiline
         editable={!form.isSending}
         value={text}
-        onChangeText={(typed) => form.change({ text: typed })}
+        onChangeText={(typed) => change({ text: typed })}
       />
     </Sheet>
   )

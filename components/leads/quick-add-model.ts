@@ -17,7 +17,7 @@ export interface QuickAddValues {
   phone: string
   email: string
   note: string
-  /** The pipeline that somebody chose. Null until they have. */
+  /** The pipeline with which it was filled in, or that somebody chose. */
   pipelineId: string | null
   stageId: string | null
   fields: FieldValues
@@ -34,8 +34,9 @@ export const EMPTY_LEAD: QuickAddValues = {
   fields: {},
 }
 
-export const hasWords = ({ title, client, phone, email, note }: QuickAddValues): boolean =>
-  [title, client, phone, email, note].some(Boolean)
+/** Somebody has written something, or filled in a field of the firm's own. */
+export const isBegun = ({ title, client, phone, email, note, fields }: QuickAddValues): boolean =>
+  [title, client, phone, email, note, ...Object.values(fields)].flat().some(Boolean)
 
 /** The pipeline that was chosen, else the one that the list of leads shows, else the default one. */
 export function placeOfNewLead(
@@ -49,7 +50,7 @@ export function placeOfNewLead(
   const stages: PipelineStage[] = pipeline ? boardStages(pipeline).filter(isWorkingStage) : []
   const ownId = pipeline && !isBuiltInId(pipeline.id) ? pipeline.id : null
   const { fields, missing } = leadFields(definitions, ownId, typed)
-  // What was typed for another pipeline has no input here, and is not sent.
+  // What was typed for another pipeline waits there: it has no input here, and is not sent.
   const values = Object.fromEntries(fields.map(({ key }) => [key, Object.hasOwn(typed, key) ? typed[key] : null]))
   return {
     pipelines: live,

@@ -9,7 +9,7 @@ import { useForm } from '@/components/forms/use-form'
 import { useSaveFault } from '@/components/forms/use-save-fault'
 import { savingMessage } from '@/components/leads/connection-message'
 import { CustomFieldInput } from '@/components/leads/custom-field-input'
-import { EMPTY_LEAD, hasWords, placeOfNewLead, type QuickAddValues } from '@/components/leads/quick-add-model'
+import { EMPTY_LEAD, isBegun, placeOfNewLead, type QuickAddValues } from '@/components/leads/quick-add-model'
 import { typedFields } from '@/components/leads/typed-lead'
 import {
   Button,
@@ -66,13 +66,17 @@ function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipel
   const [errors, setErrors] = useState<readonly string[]>([])
   const tellFault = useSaveFault((fault) => setErrors([fault]))
   const [choseHere, setChoseHere] = useState(false)
-  const { values, change } = form
+  const { values } = form
   const client = useRef<TextInput>(null)
   const phone = useRef<TextInput>(null)
   const editable = !form.isSending
   // A pipeline that was chosen for nothing the last time has no say today.
-  const place = placeOfNewLead(setup, choseHere || hasWords(values) ? values : EMPTY_LEAD, shownPipelineId)
+  const shown = choseHere || isBegun(values) ? values : EMPTY_LEAD
+  const place = placeOfNewLead(setup, shown, shownPipelineId)
   const { pipelines, pipeline, stages, stage, required, optional } = place
+  /** What is filled in stays with the pipeline and the stage that are seen above it. */
+  const change = (filled: Partial<QuickAddValues>) =>
+    form.change({ pipelineId: pipeline?.id ?? null, stageId: shown.stageId, ...filled })
 
   const fields = typedFields(setup.fields, place.values)
 
@@ -101,7 +105,7 @@ function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipel
       key={field.key}
       def={field}
       value={place.values[field.key]}
-      onChange={(value) => choose({ fields: { ...place.values, [field.key]: value } })}
+      onChange={(value) => choose({ fields: { ...values.fields, [field.key]: value } })}
       missing={place.missing.has(field.key)}
     />
   )
@@ -161,7 +165,7 @@ function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipel
             <FilterPills
               options={pipelines.map(({ id, name }) => ({ id, label: name }))}
               value={pipeline?.id}
-              onChange={(pipelineId) => choose({ pipelineId, stageId: null, fields: {} })}
+              onChange={(pipelineId) => choose({ pipelineId })}
             />
           </View>
         )}
