@@ -44,6 +44,12 @@ export function moveForm(from: string, to: string): void {
   formOf(from).set({ saveId: newSaveId(), values: null }, false)
 }
 
+/** Whether what stands in it was to be sent, and hasn't got through. */
+export function isUnsent(name: string): boolean {
+  const filled = keptValue<Filled<object> | null>(name, null).read()
+  return Boolean(filled?.tried) && keptValue(sendingOf(name), null).read() !== filled?.saveId
+}
+
 /**
  * What a person fills in to save one thing, under a name that says what it is of ("defect <job>"):
  *

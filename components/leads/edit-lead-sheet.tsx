@@ -1,10 +1,12 @@
 import { useEffect, useState } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import { crmApi, type TeamMember } from '@/client/crm-api'
+import { confirm } from '@/client/platform/dialogs'
 import { FigureField } from '@/components/forms/figure-field'
 import { FixFirst } from '@/components/forms/fix-first'
+import { useForm } from '@/components/forms/use-form'
 import { useSaveFault } from '@/components/forms/use-save-fault'
-import { Field, FilterPills, Rule } from '@/components/ui'
+import { Button, Field, FilterPills, Notice, Rule } from '@/components/ui'
 import { Sheet, SheetButton } from '@/components/ui/sheet'
 import { type } from '@/components/ui/theme'
 import { type DetailsForm, detailsPayload, pipelineEditView } from '@/domain/crm/leads/lead-payloads'
@@ -47,48 +49,57 @@ const inputsOf = (lead: LeadView, entry: MoneyEntry): Inputs => ({
   job_type: lead.project_type ?? '',
 })
 
+interface Details {
+  typed: Partial<Inputs>
+  /** The firm's own fields. */
+  fields: FieldValues
+  /** How its amounts are typed: with GST or without. Null while that is as usual. */
+  isIncGst: boolean | null
+}
+const NO_DETAILS: Details = { typed: {}, fields: {}, isIncGst: null }
+export const detailsOf = (leadId: string): string => `details of lead ${leadId}`
+
 /**
  * Holds only what was typed, and shows the rest as the lead has it: when the lead is loaded again meanwhile, nothing
  * that was typed is lost. What is being saved can't be changed: the sheet closes once it has arrived.
  */
-function useDetails(lead: LeadView, fields: readonly CustomField[], usualEntry: MoneyEntry, isSaving: boolean) {
-  const [typed, setTyped] = useState<Partial<Inputs>>({})
-  const [typedFields, setTypedFields] = useState<FieldValues>({})
-  const [chosenEntry, setEntry] = useState<MoneyEntry | null>(null)
-  const entry = chosenEntry ?? usualEntry
-  const isMoney = (key: string) => fields.some((field) => field.key === key && field.field_type === 'money')
+function useDetails(lead: LeadView, own: readonly CustomField[], usualEntry: MoneyEntry) {
+  const form = useForm(detailsOf(lead.id), NO_DETAILS)
+  const { typed, fields, isIncGst } = form.values
+  const entry = isIncGst === null ? usualEntry : isIncGst ? 'inc' : 'ex'
+  const isMoney = (key: string) => own.some((field) => field.key === key && field.field_type === 'money')
+  const change = (changed: Partial<Details>) => {
+    if (!form.isSending) form.change(changed)
+  }
 
   const switchEntry = (next: MoneyEntry) => {
-    if (next === entry || isSaving) return
-    setTyped(({ value, ...rest }) => (value === undefined ? rest : { ...rest, value: retyped(value, entry, next) }))
-    setTypedFields((values) =>
-      Object.fromEntries(
-        Object.entries(values).map(([key, value]) => [
-          key,
-          isMoney(key) && typeof value === 'string' ? retyped(value, entry, next, CREDIT) : value,
-        ]),
-      ),
-    )
-    setEntry(next)
+    if (next === entry) return
+    const inNext = ([key, value]: [string, unknown]) => [
+      key,
+      isMoney(key) && typeof value === 'string' ? retyped(value, entry, next, CREDIT) : value,
+    ]
+    change({
+      typed: typed.value === undefined ? typed : { ...typed, value: retyped(typed.value, entry, next) },
+      fields: Object.fromEntries(Object.entries(fields).map(inNext)),
+      isIncGst: next === 'inc',
+    })
   }
   const fieldValue = ({ key, field_type }: CustomField): unknown => {
-    if (Object.hasOwn(typedFields, key)) return typedFields[key]
+    if (Object.hasOwn(fields, key)) return fields[key]
     const stored = Object.hasOwn(lead.custom_fields, key) ? lead.custom_fields[key] : null
     return field_type === 'money' ? moneyForTyping(stored, entry) : stored
   }
+  const plain = typedDetails(own, { ...typed, money_entry: entry, fields })
   return {
+    form,
     inputs: { ...inputsOf(lead, entry), ...typed },
     entry,
     switchEntry,
     fieldValue,
-    change: (change: Partial<Inputs>) => {
-      if (!isSaving) setTyped((values) => ({ ...values, ...change }))
-    },
-    changeField: (key: string, value: unknown) => {
-      if (!isSaving) setTypedFields((values) => ({ ...values, [key]: value }))
-    },
-    /** Null while something in it is no figure. */
-    form: typedDetails(fields, { ...typed, money_entry: entry, fields: typedFields }),
+    change: (changed: Partial<Inputs>) => change({ typed: { ...typed, ...changed } }),
+    changeField: (key: string, value: unknown) => change({ fields: { ...fields, [key]: value } }),
+    /** What of it is to be saved. Null while something in it is no figure. */
+    payload: plain && detailsPayload(lead, own, plain),
   }
 }
 
@@ -107,28 +118,42 @@ function useTeam(): TeamMember[] {
 function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
   const { lead, fields, missing, pipeline, onClose, onSaved } = props
   const { moneyEntry, jobTypes, quoteDueLabel } = pipelineEditView(pipeline)
-  const [isSaving, setSaving] = useState(false)
-  const details = useDetails(lead, fields, moneyEntry, isSaving)
-  const { inputs, entry, change } = details
+  const details = useDetails(lead, fields, moneyEntry)
+  const { form, payload, inputs, entry, change } = details
+  const isChanged = !payload || payload.errors.length > 0 || payload.body !== null
+  const [isFromBefore, setFromBefore] = useState(!form.isEmpty)
+  // Only the answer was lost.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: when the sheet opens
+  useEffect(() => {
+    if (isFromBefore && !isChanged && !form.isSending) form.clear()
+  }, [])
   const team = useTeam()
   const [fault, setFault] = useState<string | null>(null)
   const tellFault = useSaveFault(setFault)
 
   const save = async () => {
-    if (!details.form) return
-    const { errors: refusals, body } = detailsPayload(lead, fields, details.form)
+    if (!payload) return
+    const { errors: refusals, body } = payload
     if (refusals.length > 0) return setFault(refusals.join(' '))
-    if (!body) return onClose()
+    if (!body) {
+      form.clear()
+      return onClose()
+    }
     setFault(null)
-    setSaving(true)
     try {
-      await crmApi.updateFields(lead.id, body)
+      await form.send(() => crmApi.updateFields(lead.id, body))
       onSaved()
     } catch (failure) {
       tellFault("Couldn't save the details", savingMessage(failure))
-    } finally {
-      setSaving(false)
     }
+  }
+
+  const throwAway = async () => {
+    const message = 'The lead stays as it is.'
+    if (!(await confirm({ title: 'Throw your changes away?', message, action: 'Throw away', destructive: true })))
+      return
+    form.clear()
+    setFromBefore(false)
   }
 
   const { job_type: jobType, estimator_id: estimator } = inputs
@@ -143,11 +168,17 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
       fault={fault}
       footer={
         <>
-          <FixFirst when={!details.form} />
-          <SheetButton variant="accent" label="Save" loading={isSaving} disabled={!details.form} onPress={save} />
+          <FixFirst when={!payload} />
+          <SheetButton variant="accent" label="Save" loading={form.isSending} disabled={!payload} onPress={save} />
         </>
       }
     >
+      {isFromBefore && isChanged && !form.isSending && (
+        <View style={styles.group}>
+          <Notice tone="amber">What you changed here before isn't saved yet.</Notice>
+          <Button compact variant="secondary" label="Throw it away" onPress={throwAway} />
+        </View>
+      )}
       <MoneyField
         label="Estimated value"
         placeholder="e.g. 450000 or 450k"

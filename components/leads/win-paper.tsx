@@ -1,10 +1,14 @@
 import { StyleSheet, Text, View } from 'react-native'
 import { pickFromLibrary, takePhoto } from '@/client/photos'
+import { showAlert } from '@/client/platform/dialogs'
+import { UnsentRow } from '@/components/forms/unsent'
 import { Button, Field, FilterPills, Notice } from '@/components/ui'
 import { type } from '@/components/ui/theme'
 import { useRights } from '@/components/ui/withheld'
+import type { LeadView } from '@/domain/crm/leads/lead-view'
 import { WIN_WITHOUT_PAPERWORK_AFTER, WIN_WITHOUT_PAPERWORK_WHY } from '@/domain/crm/winning/win-paperwork'
-import type { WinPaperStep } from './use-win-paper'
+import { savingMessage } from './connection-message'
+import { useSignedPaper, type WinPaperStep } from './use-win-paper'
 
 export interface WinPaperProps {
   paper: WinPaperStep
@@ -51,36 +55,40 @@ function FilePaper({ paper, hasJob, disabled }: WinPaperProps) {
       {mayFile && (
         <>
           <FilterPills options={KINDS} value={paper.kind} onChange={(kind) => !isBusy && paper.chooseKind(kind)} />
-          {paper.isWaiting && (
-            <Button
-              variant="accent"
-              icon="cloud-upload-outline"
-              label="Send the photo again"
-              disabled={isBusy}
-              onPress={paper.sendAgain}
-            />
+          {paper.isWaiting ? (
+            <>
+              <Button
+                variant="accent"
+                icon="cloud-upload-outline"
+                label="Send the photo again"
+                disabled={isBusy}
+                onPress={paper.sendAgain}
+              />
+              <Button variant="secondary" label="Throw it away" disabled={isBusy} onPress={paper.throwAway} />
+            </>
+          ) : (
+            <View style={styles.pair}>
+              <Button
+                compact
+                variant="secondary"
+                icon="camera-outline"
+                label="Take a photo"
+                loading={paper.isUploading}
+                disabled={isBusy}
+                onPress={() => paper.file(takePhoto)}
+                style={styles.half}
+              />
+              <Button
+                compact
+                variant="secondary"
+                icon="images-outline"
+                label="Choose a photo"
+                disabled={isBusy}
+                onPress={() => paper.file(pickFromLibrary)}
+                style={styles.half}
+              />
+            </View>
           )}
-          <View style={styles.pair}>
-            <Button
-              compact
-              variant="secondary"
-              icon="camera-outline"
-              label="Take a photo"
-              loading={paper.isUploading}
-              disabled={isBusy}
-              onPress={() => paper.file(takePhoto)}
-              style={styles.half}
-            />
-            <Button
-              compact
-              variant="secondary"
-              icon="images-outline"
-              label="Choose a photo"
-              disabled={isBusy}
-              onPress={() => paper.file(pickFromLibrary)}
-              style={styles.half}
-            />
-          </View>
           <Text style={type.caption}>
             {hasJob
               ? 'Filed on the job, as its signed contract.'
@@ -90,6 +98,29 @@ function FilePaper({ paper, hasJob, disabled }: WinPaperProps) {
       )}
       <Button variant="secondary" label="Win without it…" disabled={isBusy} onPress={() => paper.setSkipping(true)} />
     </>
+  )
+}
+
+/** Stands on the lead's page: the lead may be won without the paper before that gets through. */
+export function WaitingPaper({ lead, onFiled }: { lead: LeadView; onFiled: (told: string) => void }) {
+  const { values, isSending, file, throwAway } = useSignedPaper(lead)
+  if (!values.photo) return null
+  const name = values.kind === 'contract' ? 'signed contract' : 'signed quote or PO'
+  const send = async () => {
+    try {
+      await file()
+      onFiled(`The ${name} is on file.`)
+    } catch (failure) {
+      showAlert("Couldn't file the photo", savingMessage(failure))
+    }
+  }
+  return (
+    <UnsentRow
+      text={isSending ? `Sending the ${name}…` : `The ${name} didn't upload.`}
+      sending={isSending}
+      onSend={send}
+      onThrowAway={throwAway}
+    />
   )
 }
 

@@ -4,15 +4,17 @@ import { StyleSheet, View } from 'react-native'
 import { crmApi } from '@/client/crm-api'
 import { errorMessage } from '@/client/requests/api-error'
 import { newSaveId } from '@/client/requests/save-id'
+import { isUnsent } from '@/components/forms/use-form'
 import { useSaveFault } from '@/components/forms/use-save-fault'
-import { EditLeadSheet } from '@/components/leads/edit-lead-sheet'
+import { detailsOf, EditLeadSheet } from '@/components/leads/edit-lead-sheet'
 import { FirstUseHint, isHintDue } from '@/components/leads/first-use-hint'
 import { Details, OwnFields, Reach, Standing } from '@/components/leads/lead-details'
 import { askAbout, LOGGED, moveBack, tellMove } from '@/components/leads/lead-model'
-import { LogSheet } from '@/components/leads/log-sheet'
+import { LogSheet, logOf } from '@/components/leads/log-sheet'
 import { type Moved, MoveStageSheet } from '@/components/leads/move-stage-sheet'
 import { Toast, type ToastProps } from '@/components/leads/toast'
 import { type ShownSetup, useSetupReader } from '@/components/leads/use-setup-reader'
+import { WaitingPaper } from '@/components/leads/win-paper'
 import { Button, Header, LoadedScroll, Screen } from '@/components/ui'
 import { openWeb } from '@/components/ui/open-web'
 import { spacing } from '@/components/ui/theme'
@@ -44,6 +46,12 @@ const HOW_TO =
 
 const openOnWeb = ({ id }: LeadView) => openWeb(`/crm/leads?lead=${encodeURIComponent(id)}`)
 
+/** What found no signal is in sight when the person is led back to it. */
+function sheetToSend(id = ''): { name: SheetName } | null {
+  if (isUnsent(logOf(id))) return { name: 'call' }
+  return isUnsent(detailsOf(id)) ? { name: 'edit' } : null
+}
+
 export default function LeadScreen() {
   const { id } = useParams<{ id?: string }>()
   // Another lead starts over.
@@ -55,7 +63,7 @@ function LeadDetail({ id }: { id?: string }) {
   const loaded = useLoad(id ? () => loadLead(id, readSetup) : null, [id])
   const mayEdit = useRights()('crm.edit')
   // What is typed into a sheet is of the fields, and with the GST, that it was opened with.
-  const [sheet, setSheet] = useState<{ name: SheetName; setup: ShownSetup } | null>(null)
+  const [sheet, setSheet] = useState<{ name: SheetName; setup?: ShownSetup } | null>(() => sheetToSend(id))
   const [toast, setToast] = useState<Told | null>(null)
   const tellFault = useSaveFault((fault) => setToast({ text: `Couldn't undo: ${fault}` }))
 
@@ -94,7 +102,12 @@ function LeadDetail({ id }: { id?: string }) {
           <Header back eyebrow="lead" title={loaded.data?.lead.title ?? 'Lead'} titleLines={2} />
           <LoadedScroll from={loaded} style={styles.page}>
             {(shown) => (
-              <LeadPage {...shown} mayEdit={mayEdit} onOpen={(name) => setSheet({ name, setup: shown.setup })} />
+              <LeadPage
+                {...shown}
+                mayEdit={mayEdit}
+                onOpen={(name) => setSheet({ name, setup: shown.setup })}
+                onTold={finish}
+              />
             )}
           </LoadedScroll>
         </Screen>
@@ -122,9 +135,10 @@ function LeadDetail({ id }: { id?: string }) {
 interface LeadPageProps extends LoadedLead {
   mayEdit: boolean
   onOpen: (sheet: SheetName) => void
+  onTold: (told: Told) => void
 }
 
-function LeadPage({ lead, setup, needsHint, mayEdit, onOpen }: LeadPageProps) {
+function LeadPage({ lead, setup, needsHint, mayEdit, onOpen, onTold }: LeadPageProps) {
   const place = viewOf(lead, setup)
   const { pipeline } = place
   const { project_id: projectId } = lead
@@ -135,6 +149,7 @@ function LeadPage({ lead, setup, needsHint, mayEdit, onOpen }: LeadPageProps) {
           {HOW_TO}
         </FirstUseHint>
       )}
+      <WaitingPaper lead={lead} onFiled={(text) => onTold({ text })} />
       <Standing lead={lead} place={place} namesPipeline={livePipelines(setup.pipelines).length > 1} />
       {mayEdit && (
         <View style={styles.actions}>
