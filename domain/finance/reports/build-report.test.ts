@@ -126,7 +126,8 @@ describe('on the morning of 1 July in Brisbane', () => {
   it('a new year has begun, and what happens counts in it', () => {
     const { period, revenue, direct_cost } = build('company_pnl', today, rows).data
     expect([period.from, revenue.credits, direct_cost.total]).toEqual(['2026-07-01', 10, 100])
-    expect(build('bills', { ...today, from: '2026-07-01' }, rows).data.totals.count).toBe(1)
+    const paid = { ...rows, cost_entries: [{ ...entry, paid_at: at }] }
+    expect(build('bills', { ...today, from: '2026-07-01' }, paid).data.rows).toMatchObject([{ paid_at: '2026-07-01' }])
     expect(build('gst', today, rows).data.period.start).toBe('2026-07-01')
     const reported = ['2026', '2027'].map((fy) => build('tpar', { ...today, fy }, rows).data.totals.gross)
     expect(reported).toEqual([0, 100])

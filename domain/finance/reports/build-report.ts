@@ -203,9 +203,16 @@ const BUILDERS: { [Kind in Exclude<FinanceReportKind, 'tpar'>]: (scope: Scope) =
   },
 }
 
-/** A bill without a date counts from the day on which it was entered. */
-const enteredWhere = (timeZone: string | null | undefined) => (entry: FinanceReportRows['cost_entries'][number]) =>
-  entry.created_at && timeZone ? { ...entry, created_at: firmDay({ timeZone }, entry.created_at) } : entry
+/** A bill was entered and paid on a day of the firm. One without a date counts from the first. */
+function onDaysOfFirm(entry: FinanceReportRows['cost_entries'][number], timeZone: string | null | undefined) {
+  const { created_at, paid_at } = entry
+  if (!timeZone) return entry
+  return {
+    ...entry,
+    created_at: created_at && firmDay({ timeZone }, created_at),
+    paid_at: paid_at && firmDay({ timeZone }, paid_at),
+  }
+}
 
 const termsOf = ({ org_settings }: FinanceReportSource): ReportEnvelope['terms'] => ({
   client_days: resolveClientTermsDays(org_settings, 14),
@@ -285,7 +292,7 @@ export function buildFinanceReport(rows: FinanceReportSource, request: FinanceRe
     labels,
     claims: ofProjects(rows.claims).filter((claim) => isInPeriod(claim.issue_date || claim.claim_date)),
     costEntries: ofProjects(rows.cost_entries)
-      .map(enteredWhere(request.timeZone))
+      .map((entry) => onDaysOfFirm(entry, request.timeZone))
       .filter((entry) => isInPeriod(entry.invoice_date || entry.created_at)),
     ofProjects,
   })
