@@ -11,12 +11,12 @@ export interface TaskPlace {
 export function changeTask(
   { id, projectId, leadId }: TaskPlace,
   change: object,
-  { saveId }: SaveOptions = {},
+  options: SaveOptions = {},
 ): Promise<unknown> {
   const home = projectId
     ? `/api/projects/${encodeURIComponent(projectId)}`
     : leadId
       ? `/api/crm/leads/${encodeURIComponent(leadId)}`
       : '/api'
-  return web(`${home}/tasks/${encodeURIComponent(id)}`, { method: 'PATCH', body: change, saveId })
+  return web(`${home}/tasks/${encodeURIComponent(id)}`, { ...options, method: 'PATCH', body: change })
 }

@@ -1,4 +1,5 @@
 import { changeTask } from '@/client/change-task'
+import type { SaveOptions } from '@/client/requests/save-id'
 import { signedInUserId } from '@/client/requests/signed-in'
 import { supabase } from '@/client/requests/supabase'
 import { joined } from '@/domain/shared/lists'
@@ -106,6 +107,10 @@ export const tasksApi = {
     return ids.flatMap((id) => found.get(id) ?? [])
   },
 
-  setStatus: (task: Pick<PhoneTask, 'id' | 'project_id' | 'lead_id'>, status: TaskStatus): Promise<unknown> =>
-    changeTask({ id: task.id, projectId: task.project_id, leadId: task.lead_id }, { status }),
+  setStatus: (
+    task: Pick<PhoneTask, 'id' | 'project_id' | 'lead_id'>,
+    status: TaskStatus,
+    options?: SaveOptions,
+  ): Promise<unknown> =>
+    changeTask({ id: task.id, projectId: task.project_id, leadId: task.lead_id }, { status }, options),
 }

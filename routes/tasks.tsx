@@ -4,6 +4,7 @@ import { SectionList, StyleSheet, Text, View } from 'react-native'
 import { showAlert } from '@/client/platform/dialogs'
 import { haptics } from '@/client/platform/haptics'
 import { errorMessage } from '@/client/requests/api-error'
+import { hasChangedMeanwhile } from '@/client/requests/save-id'
 import { type PhoneTask, type TaskBoard, tasksApi } from '@/client/tasks-api'
 import { ofJob, unlessWithheld } from '@/client/withheld'
 import {
@@ -21,6 +22,7 @@ import { GroupRow } from '@/components/ui/group-row'
 import { Icon } from '@/components/ui/icon'
 import { keptRows } from '@/components/ui/kept-rows'
 import { Press } from '@/components/ui/press'
+import { useMoves } from '@/components/ui/settled'
 import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, glass, spacing, type } from '@/components/ui/theme'
 import { type Load, useLoad } from '@/components/ui/use-load'
@@ -63,6 +65,10 @@ function Board({ from, read, isOfJob }: BoardProps) {
   const page = whose === 'mine' ? board.mine : board.everyone
   const sections = useMemo(() => taskSections(page.tasks, chip), [page, chip])
   const counts = countTaskChips(page.tasks)
+  useMoves(
+    sections.flatMap(({ title, data }) => [title, ...data.map(({ id }) => id)]),
+    `${whose} ${chip}`,
+  )
   return (
     <SectionList
       sections={sections}
@@ -122,10 +128,11 @@ function useTicks(board: Load<TaskBoard | null>) {
     setTicked((others) => new Set(others).add(task.id))
     haptics.tap()
     try {
-      await tasksApi.setStatus(task, 'done')
+      await tasksApi.setStatus(task, 'done', { seen: { title: task.title } })
       board.show((read) => withoutTasks(read as TaskBoard, new Set([task.id])))
     } catch (failure) {
       showAlert("Couldn't tick that off", errorMessage(failure))
+      if (hasChangedMeanwhile(failure)) board.reload()
     } finally {
       setTicked((others) => new Set([...others].filter((id) => id !== task.id)))
     }
@@ -167,6 +174,7 @@ function TaskLine({ task, isOfJob, onTick }: TaskLineProps) {
       {onTick ? (
         <Press
           role="checkbox"
+          steady
           aria-checked={false}
           aria-label={`Mark ${task.title} done`}
           onPress={onTick}

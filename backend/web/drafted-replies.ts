@@ -4,10 +4,13 @@ import { BadRequest } from '@/backend/web/serving/bodies'
 import { inTurn } from '@/backend/web/serving/in-turn'
 import { demand } from '@/backend/web/serving/permissions'
 import type { FirmCall } from '@/backend/web/serving/route'
+import { refuseUnseen } from '@/backend/web/serving/seen'
 import { internationalNumber } from '@/domain/inbox/conversations'
+import { type DraftedMessage, seenRecipient, seenWords } from '@/domain/inbox/drafted-message'
 import { emailKey } from '@/domain/shared/recipients'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { isRecord } from '@/domain/shared/schema'
+import { counted } from '@/domain/shared/texts'
 import { isTaskOpen, upsertTaskFor } from '@/domain/tasks'
 
 /**
@@ -68,6 +71,20 @@ async function closeTask({ context, person }: FirmCall, taskId: string, status: 
   if (!closed.ok && closed.status >= 500) throw new Error(closed.error)
 }
 
+/** Somebody else may have changed it since the caller read it. They hear in what. */
+function refuseChanged(call: FirmCall, draft: DraftedMessage, files: number): Refusal | null {
+  const sentence = (what: string) => `Somebody has changed this message meanwhile: ${what}. Read it again first.`
+  return (
+    refuseUnseen(call, seenRecipient(draft), sentence(draft.to ? `it goes to ${draft.to}` : 'it goes to nobody yet')) ??
+    refuseUnseen(call, seenWords(draft), sentence('it has other words')) ??
+    refuseUnseen(
+      call,
+      { files },
+      sentence(files ? `${counted(files, 'file')} will go with it` : 'no file goes with it'),
+    )
+  )
+}
+
 /**
  * Changes, sends or throws away the reply on a task that the caller sees. The task is locked meanwhile: of two people who
  * decide at once the first one counts, what goes out is what was saved last, and a reply that can't be sent still waits.
@@ -91,7 +108,7 @@ export async function changeDraft(
       status: string
       category: string
       project_id: string | null
-      draft: unknown
+      draft: DraftedMessage | null
       draft_status: string | null
       attachment_document_ids: string[] | null
     }>(
@@ -104,6 +121,8 @@ export async function changeDraft(
     if ((task.draft_status ?? 'proposed') !== 'proposed') {
       return refuse(409, 'This reply has been decided already.', 'already_decided')
     }
+    const changed = refuseChanged(call, task.draft, task.attachment_document_ids?.length ?? 0)
+    if (changed) return changed
     const write = (status: string, draft: unknown) =>
       sql.query('update project_tasks set draft_status = $2, draft = $3, updated_at = $4 where id = $1', [
         taskId,

@@ -3,6 +3,7 @@ import { checked } from '@/backend/web/serving/firm-data'
 import { inTurn } from '@/backend/web/serving/in-turn'
 import { demand } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
+import { refuseUnseen } from '@/backend/web/serving/seen'
 import { refuse } from '@/domain/shared/refusals'
 import { saysTaken } from '@/domain/shared/taken'
 import { isId } from '@/domain/shared/tokens'
@@ -35,15 +36,19 @@ async function changeTask(call: FirmCall, id: string, place: Place) {
     if (Object.keys(fields).length === 0) return { ok: true }
   }
   // What follows from a change depends on how the task stood: two who tick it at once complete it only once.
-  const changed = await inTurn(call.backend, `task ${id.toLowerCase()}`, () =>
-    upsertTaskFor(context, {
-      orgId: context.orgId,
-      id,
-      actor: { userId: context.userId, kind: 'user', isAdmin: person.isAdmin },
-      fields: fields as TaskFields,
-      timeZone: context.timeZone,
-    }),
-  )
+  const changed = await inTurn(call.backend, `task ${id.toLowerCase()}`, async () => {
+    const title = checked(await context.db.from('project_tasks').select('title').eq('id', id).maybeSingle())?.title
+    return (
+      refuseUnseen(call, { title }, `Somebody has changed this task meanwhile. It is "${title}" now.`) ??
+      upsertTaskFor(context, {
+        orgId: context.orgId,
+        id,
+        actor: { userId: context.userId, kind: 'user', isAdmin: person.isAdmin },
+        fields: fields as TaskFields,
+        timeZone: context.timeZone,
+      })
+    )
+  })
   if (!changed.ok) return saysTaken({ message: changed.error }) ? RAISED_AGAIN : changed
   return { task: changed.task, spawned: changed.spawned, assignment_ask: changed.assignmentAsk ?? null }
 }

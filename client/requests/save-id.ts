@@ -35,9 +35,12 @@ export const wasSavedBefore = (failure: unknown): boolean =>
 export const hasChangedMeanwhile = (failure: unknown): boolean =>
   failure instanceof ApiError && failure.code === 'changed_since_seen'
 
-/** The id for the next try. It is the same one, unless the person has just been told that the first try was saved. */
+/**
+ * The id for the next try. It is the same one, unless the person has just been told that the first try was saved, or that
+ * they have to look again: what they then decide is new, with each of its steps.
+ */
 export const saveIdAfter = (failure: unknown, saveId: string): string =>
-  wasSavedBefore(failure) ? newSaveId() : saveId
+  wasSavedBefore(failure) || hasChangedMeanwhile(failure) ? newSaveId() : saveId
 
 const HEADER = 'Idempotency-Key'
 const QUERY_NAME = 'save_id'

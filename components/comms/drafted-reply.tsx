@@ -4,11 +4,13 @@ import { commsApi, type DraftReply } from '@/client/comms-api'
 import { showAlert } from '@/client/platform/dialogs'
 import { errorMessage } from '@/client/requests/api-error'
 import { stepOf } from '@/client/requests/save-id'
-import { useForm } from '@/components/forms/use-form'
+import { OvertakenBy, useDraftWords } from '@/components/comms/draft-words'
 import { Button, Field } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
 import { groupOf } from '@/components/ui/screen-reader'
+import { useMoves } from '@/components/ui/settled'
 import { colors, fonts, radius, tones, type } from '@/components/ui/theme'
+import { seenMessage } from '@/domain/inbox/drafted-message'
 
 export interface DraftedReplyProps {
   draft: DraftReply
@@ -29,7 +31,7 @@ const KINDS: Readonly<Partial<Record<string, string>>> = { email: 'EMAIL', whats
 /** A reply that the assistant wrote. Nothing goes out before somebody sends it. */
 export function DraftedReply({ draft, projectName, canSend, canDiscard, checkMaySend, onChange }: DraftedReplyProps) {
   const [running, setRunning] = useState<Action | null>(null)
-  const form = useForm(`draft ${draft.taskId}`, { subject: draft.subject ?? '', body: draft.body })
+  const form = useDraftWords(draft)
   const { subject, body } = form.values
   const isChanged = !form.isEmpty
   const [isOpen, setEditing] = useState(false)
@@ -39,21 +41,26 @@ export function DraftedReply({ draft, projectName, canSend, canDiscard, checkMay
   const isBusy = running !== null || form.isSending
   const editing = canSend && status === 'proposed' && (isOpen || isChanged)
   const isEmail = draft.kind === 'email'
+  // What stands above the buttons, and which they are.
+  useMoves([status, editing, editing ? form.isOvertaken : draft.body])
 
   const run = async (action: Action) => {
     setRunning(action)
     try {
       await checkMaySend()
       await form.send(async (saveId) => {
+        const files = draft.attachmentDocumentIds.length
+        const seen = seenMessage(draft, files)
         if (action === 'save' || (action === 'approve' && isChanged)) {
-          await commsApi.saveDraft(draft, { subject, body }, { saveId: stepOf(saveId, 'words') })
+          await commsApi.saveDraft(draft, { subject, body }, { saveId: stepOf(saveId, 'words'), seen })
         }
         if (action === 'approve') {
-          await commsApi.approveDraft(draft, { saveId: stepOf(saveId, action) })
+          const next = seenMessage({ ...draft, subject, body }, files)
+          await commsApi.approveDraft(draft, { saveId: stepOf(saveId, action), seen: next })
           setStatus('sending')
         }
         if (action === 'discard') {
-          await commsApi.discardDraft(draft, { saveId: stepOf(saveId, action) })
+          await commsApi.discardDraft(draft, { saveId: stepOf(saveId, action), seen })
           setStatus('discarded')
         }
         setEditing(false)
@@ -80,6 +87,7 @@ export function DraftedReply({ draft, projectName, canSend, canDiscard, checkMay
       </View>
       {editing ? (
         <>
+          {form.isOvertaken && <OvertakenBy draft={draft} />}
           {isEmail && (
             <Field
               placeholder="Subject"
@@ -118,6 +126,7 @@ export function DraftedReply({ draft, projectName, canSend, canDiscard, checkMay
               {editing ? (
                 <Button
                   compact
+                  steady
                   variant="secondary"
                   label="Save"
                   loading={running === 'save'}

@@ -104,7 +104,15 @@ function FilePill({ project, onFile }: { project: string; onFile: () => Promise<
     }
   }
   return (
-    <Press role="button" aria-busy={busy} disabled={busy} onPress={file} reach={{ down: 11 }} style={styles.pill}>
+    <Press
+      role="button"
+      steady
+      aria-busy={busy}
+      disabled={busy}
+      onPress={file}
+      reach={{ down: 11 }}
+      style={styles.pill}
+    >
       {busy ? (
         <ActivityIndicator size={12} color={tones.amber.fg} />
       ) : (

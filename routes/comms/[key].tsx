@@ -13,6 +13,7 @@ import { call, sendMail } from '@/components/contacts/reach'
 import { ErrorState, Header, IconButton, Loading, Notice, Screen } from '@/components/ui'
 import { AboveKeyboard, useKeyboardShown } from '@/components/ui/above-keyboard'
 import { keptRows } from '@/components/ui/kept-rows'
+import { useMoves } from '@/components/ui/settled'
 import { colors, fonts, spacing } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
@@ -92,6 +93,7 @@ function OpenConversation({ list, conversation, projectId, reload }: OpenConvers
   const thread = useMemo(() => threadOf(conversation, list.messages), [conversation, list])
   const projectNames = useMemo(() => new Map(list.projects?.map(({ id, name }) => [id, name])), [list])
   const drafts = (list.drafts ?? []).filter((draft) => draft.conversationKey === conversation.key)
+  useMoves([thread.length, ...drafts.map((draft) => draft.taskId)])
 
   const [number] = conversation.numbers
   const [address] = conversation.addresses

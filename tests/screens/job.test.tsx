@@ -1,4 +1,4 @@
-import { fireEvent, screen, waitFor, within } from '@testing-library/react'
+import { createEvent, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { AI_CONSENT_VERSION } from '@/client/ai-consent'
 import { diaryApi } from '@/client/diary-api'
@@ -8,6 +8,7 @@ import * as fileParts from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { supabase } from '@/client/requests/supabase'
 import { sendOrKeep, unsentAt } from '@/components/forms/unsent-work'
+import { SETTLING_MS } from '@/components/ui/settled'
 import * as days from '@/domain/shared/days'
 import type { Row } from '@/domain/shared/tables'
 import { failNext, openApp } from '@/tests/screens/app'
@@ -183,6 +184,27 @@ test('a ticked task is gone at once, and back in its place when that fails', asy
     const { data } = await firm.admin.from('project_tasks').select('status')
     expect(data).toEqual([{ status: 'done' }, { status: 'done' }])
   })
+})
+
+test('a tick that comes down just as the list changes is for no task', async () => {
+  const firm = currentFirm()
+  const job = await addJob()
+  const task = { project_id: job.id, assignee_user_id: firm.people.manager, assignee: 'user', status: 'todo' }
+  await firm.add('project_tasks', { ...task, title: 'Book crane', due_date: '2026-03-08' })
+  await openApp('/tasks', { as: 'manager' })
+  await screen.findByText('Book crane')
+  await firm.add('project_tasks', { ...task, title: 'Order tiles', due_date: '2026-03-07' })
+  fireEvent(document, new Event('visibilitychange'))
+  await screen.findByText('Order tiles')
+  const tick = () => {
+    const box = screen.getByRole('checkbox', { name: 'Mark Order tiles done' })
+    fireEvent(box, Object.assign(createEvent.click(box), { pageX: 20, pageY: 200 }))
+  }
+  tick()
+  screen.getByText('Order tiles')
+  await new Promise((settled) => setTimeout(settled, SETTLING_MS))
+  tick()
+  expect(screen.queryByText('Order tiles')).toBeNull()
 })
 
 test('a mobile number is confirmed by the code that was texted to it', async () => {

@@ -7,11 +7,12 @@ import { errorMessage } from '@/client/requests/api-error'
 import { stepOf } from '@/client/requests/save-id'
 import { Eyebrow, LiveCard, Shell, useUntilRead } from '@/components/assistant/cards/card-parts'
 import { recipientOf } from '@/components/assistant/cards/cards-model'
-import { useForm } from '@/components/forms/use-form'
+import { OvertakenBy, useDraftWords } from '@/components/comms/draft-words'
 import { Button, Field } from '@/components/ui'
 import type { IconName } from '@/components/ui/icon'
 import { colors, fonts, type } from '@/components/ui/theme'
 import { useRights } from '@/components/ui/withheld'
+import { seenMessage } from '@/domain/inbox/drafted-message'
 
 const KINDS: Record<CardDraft['kind'], { label: string; icon: IconName }> = {
   email: { label: 'Email draft', icon: 'mail-outline' },
@@ -37,7 +38,7 @@ export const DraftCard = ({ id }: { id: string }) => (
 )
 
 function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
-  const form = useForm(`draft ${draft.taskId}`, { subject: draft.subject ?? '', body: draft.body })
+  const form = useDraftWords(draft)
   const [isEditing, setEditing] = useState(false)
   // Changes that were not saved are there again when the person comes back.
   const edits = isEditing || !form.isEmpty ? form.values : null
@@ -51,18 +52,19 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
   const recipient = recipientOf(draft)
 
   const run = async (action: Action) => {
+    const seen = seenMessage(draft, draft.attachmentCount)
     setRunning(action)
     try {
       await form.send(async (saveId) => {
         if (action === 'save') {
-          await draftsApi.save(draft, form.values, { saveId: stepOf(saveId, 'words') })
+          await draftsApi.save(draft, form.values, { saveId: stepOf(saveId, 'words'), seen })
           setEditing(false)
           reload()
         } else if (action === 'approve') {
-          await draftsApi.approve(draft, { saveId: stepOf(saveId, action) })
+          await draftsApi.approve(draft, { saveId: stepOf(saveId, action), seen })
           changeSettled(() => 'sending')
         } else {
-          await draftsApi.discard(draft, { saveId: stepOf(saveId, action) })
+          await draftsApi.discard(draft, { saveId: stepOf(saveId, action), seen })
           changeSettled(() => 'discarded')
         }
       })
@@ -96,6 +98,7 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
       </Text>
       {edits && isOpen && maySend ? (
         <>
+          {form.isOvertaken && <OvertakenBy draft={draft} />}
           {isEmail && (
             <Field
               placeholder="Subject"

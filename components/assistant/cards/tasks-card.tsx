@@ -3,6 +3,7 @@ import { cardTasks } from '@/client/card-loaders'
 import { showAlert } from '@/client/platform/dialogs'
 import { haptics } from '@/client/platform/haptics'
 import { errorMessage } from '@/client/requests/api-error'
+import { hasChangedMeanwhile } from '@/client/requests/save-id'
 import { type PhoneTask, tasksApi } from '@/client/tasks-api'
 import { Eyebrow, LiveCard, Shell, useUntilRead } from '@/components/assistant/cards/card-parts'
 import { dueLabel, statusAfterTap } from '@/components/assistant/cards/cards-model'
@@ -21,13 +22,13 @@ export interface TasksCardProps {
 
 export const TasksCard = ({ ids, title }: TasksCardProps) => (
   <LiveCard load={() => cardTasks(ids)} of={ids.join(',')}>
-    {(tasks) => <Tasks tasks={tasks} title={title || 'Tasks'} />}
+    {(tasks, reload) => <Tasks tasks={tasks} title={title || 'Tasks'} reload={reload} />}
   </LiveCard>
 )
 
 const NO_TAPS: ReadonlyMap<string, boolean> = new Map()
 
-function Tasks({ tasks, title }: { tasks: PhoneTask[]; title: string }) {
+function Tasks({ tasks, title, reload }: { tasks: PhoneTask[]; title: string; reload: () => void }) {
   /** What was tapped here counts at once, before the answer. */
   const [taps, changeTaps] = useUntilRead<ReadonlyMap<string, boolean>>(tasks, NO_TAPS)
   const mayTick = useRights()('tasks.edit')
@@ -39,12 +40,13 @@ function Tasks({ tasks, title }: { tasks: PhoneTask[]; title: string }) {
     mark(task.id, !wasDone)
     if (!wasDone) haptics.tap()
     try {
-      await tasksApi.setStatus(task, statusAfterTap(task.status, wasDone))
+      await tasksApi.setStatus(task, statusAfterTap(task.status, wasDone), { seen: { title: task.title } })
       // The tasks may have been read again before it was saved.
       mark(task.id, !wasDone)
     } catch (failure) {
       mark(task.id, wasDone)
       showAlert("Couldn't update the task", errorMessage(failure))
+      if (hasChangedMeanwhile(failure)) reload()
     }
   }
 
