@@ -14,6 +14,7 @@ import { keepQuestion } from '@/components/assistant/kept-question'
 import { useLiveState } from '@/components/assistant/live-state'
 import { MessageList } from '@/components/assistant/message-list'
 import { activityOf } from '@/components/assistant/message-model'
+import { withPrompt } from '@/components/assistant/question'
 import { DRAWER_WIDTH, ThreadDrawer } from '@/components/assistant/thread-drawer'
 import { VoicePanel } from '@/components/assistant/voice-panel'
 import { WorkingStrip } from '@/components/assistant/working-strip'
@@ -105,7 +106,7 @@ function useRequests({ talk, voice }: Chat): void {
       talk.change({ project: { id: projectId, name: projectName || null } })
     }
     if (!nonce || (send !== '1' && speak !== '1')) {
-      if (prompt) talk.change({ text: prompt })
+      if (prompt) talk.change({ text: withPrompt(talk.now().text, prompt) })
       return
     }
     talk.newChat()

@@ -21,6 +21,8 @@ let answerMessage: (signal: AbortSignal | undefined) => Response | Promise<Respo
 let requests: string[]
 /** The phone's own ids of the threads that it asked for. */
 let threadIds: (string | null)[]
+/** And of the messages that it sent. */
+let messageIds: (string | null)[]
 
 const THREAD = { id: 'new', title: null, mode: 'chat', project_id: null, created_at: '2026-03-10T00:00:00Z' }
 /** Waits in turns: on a busy machine one timer may be over before anything else has had its turn. */
@@ -44,6 +46,7 @@ beforeEach(async () => {
 
   requests = []
   threadIds = []
+  messageIds = []
   createThread = async () => Response.json(THREAD)
   answerMessage = () => new Response()
   vi.stubGlobal('fetch', async (input: string | Request, init?: RequestInit) => {
@@ -54,7 +57,10 @@ beforeEach(async () => {
       threadIds.push(input instanceof Request ? input.headers.get('idempotency-key') : null)
       return createThread()
     }
-    if (call.endsWith('/messages')) return answerMessage(init?.signal ?? undefined)
+    if (call.endsWith('/messages')) {
+      messageIds.push(new Headers(init?.headers).get('idempotency-key') ?? new URL(url).searchParams.get('save_id'))
+      return answerMessage(init?.signal ?? undefined)
+    }
     if (call === 'GET /chat/threads/old') {
       return Response.json({ thread: { ...THREAD, id: 'old' }, messages: [{ id: '1', role: 'user', content: 'Old' }] })
     }
@@ -145,8 +151,9 @@ const shown = () => talk.now().messages.map(({ role, content, mark }) => [role, 
 test('the answer to a question whose connection broke is found in the conversation', async () => {
   answerMessage = () => Promise.reject(new TypeError('Failed to fetch'))
   vi.useFakeTimers()
-  await talk.send({ suggestion: 'Is the crane booked?' })
-  expect(shown().at(-1)).toEqual(['assistant', NO_CONNECTION, 'error'])
+  talk.change({ text: 'Is the crane booked?' })
+  await talk.send()
+  expect([shown(), talk.now().text]).toEqual([[['assistant', NO_CONNECTION, 'error']], 'Is the crane booked?'])
   const send = globalThis.fetch
   const messages = [{ id: '1', role: 'user', content: 'Is the crane booked?' }]
   vi.stubGlobal('fetch', async (input: string | Request, init?: RequestInit) => {
@@ -154,7 +161,8 @@ test('the answer to a question whose connection broke is found in the conversati
     return address.endsWith('/chat/threads/new') ? Response.json({ thread: THREAD, messages }) : send(input, init)
   })
   await vi.advanceTimersByTimeAsync(3_100)
-  expect(shown()).toHaveLength(2)
+  // Only its answer was lost.
+  expect([shown(), talk.now().text]).toEqual([[['user', 'Is the crane booked?']], ''])
   messages.push({ id: '2', role: 'assistant', content: 'For six.' })
   await vi.advanceTimersByTimeAsync(3_000)
   vi.useRealTimers()
@@ -193,30 +201,65 @@ test('a question that was asked and answered before does not pass for the one th
   await vi.advanceTimersByTimeAsync(3_100)
   await sending
   vi.useRealTimers()
-  expect(shown().slice(2)).toEqual([
-    ['user', 'What is due?'],
-    ['assistant', NO_CONNECTION, 'error'],
-  ])
-  expect(talk.now().unsent).not.toBeNull()
+  expect(shown().slice(2)).toEqual([['assistant', NO_CONNECTION, 'error']])
+  expect(talk.now().text).toBe('What is due?')
 })
 
-test('questions that found no signal wait until each has arrived, whatever gets through after them', async () => {
-  const send = globalThis.fetch
-  const messages: { id: string; role: string; content: string }[] = []
-  vi.stubGlobal('fetch', async (input: string | Request, init?: RequestInit) => {
-    const address = input instanceof Request ? input.url : input
-    return address.endsWith('/chat/threads/new') ? Response.json({ thread: THREAD, messages }) : send(input, init)
-  })
+test('a question that found no signal is in the composer again, and the same one until it is changed', async () => {
+  const answer = { question: 'Which job?', selected: ['Kedron'] }
+  const plan = { uri: 'data:image/png;base64,AAAA', name: 'plan', type: 'image/png' }
+  await talk.openThread({ id: 'old' })
+  const composed = () => [talk.now().text, [...talk.now().answers.values()], files.now().files]
   answerMessage = () => Promise.reject(new TypeError('Failed to fetch'))
-  for (const suggestion of ['Is the crane booked?', 'Who is on site?']) await talk.send({ suggestion })
-  answerMessage = () => new Response(line('Two bills.'))
-  await talk.send({ suggestion: 'What is due?' })
-  expect(talk.now().unsent?.text).toBe('Is the crane booked?\n\nWho is on site?')
+  talk.change({ text: 'Who is on site?' })
+  talk.answer('job', answer)
+  files.change({ files: [plan] })
+  await talk.send()
+  expect(composed()).toEqual(['Who is on site?', [answer], [plan]])
+  await talk.send()
+  talk.change({ text: 'Who is there?' })
+  await talk.send()
+  const [first, again, changed] = messageIds
+  expect([first === again, again === changed, typeof changed]).toEqual([true, false, 'string'])
 
-  // Of the first one only the answer was lost.
-  messages.push({ id: '1', role: 'user', content: 'Is the crane booked?' })
+  // The service doesn't answer, and the person doesn't wait.
+  answerMessage = () => new Promise(() => undefined)
+  talk.send()
+  await settled()
+  talk.stop()
+  await settled()
+  expect(composed()).toEqual(['Who is there?', [answer], [plan]])
+  expect(shown()).not.toContainEqual(['user', expect.stringContaining('Who is there?')])
+
+  // The person looks at another conversation meanwhile.
+  let fail: (reason: Error) => void = () => undefined
+  answerMessage = () => new Promise((_, reject) => (fail = reject))
+  talk.send()
+  await settled()
+  talk.newChat()
+  talk.change({ text: 'And the crane?' })
+  fail(new TypeError('Failed to fetch'))
+  await settled()
+  expect([composed(), shown()]).toEqual([['Who is there?\n\nAnd the crane?', [], [plan]], []])
+
+  // What has got through is another question when it is asked once more.
+  files.change({ files: [] })
+  for (const reply of [() => Promise.reject(new TypeError()), () => new Response(), () => new Response()]) {
+    answerMessage = reply
+    talk.change({ text: 'Is it here?' })
+    await talk.send()
+  }
+  const [lost, through, more] = messageIds.slice(-3)
+  expect([lost === through, through === more]).toEqual([true, false])
+})
+
+test('what stands in the composer stays beside what is asked in another way, and in a new conversation', async () => {
+  const plan = { uri: 'data:image/png;base64,AAAA', name: 'plan', type: 'image/png' }
+  talk.change({ text: 'Is this beam' })
+  files.change({ files: [plan] })
+  talk.newChat()
   await talk.send({ suggestion: 'What is due?' })
-  await vi.waitFor(() => expect(talk.now().unsent?.text).toBe('Who is on site?'), 40_000)
+  expect([shown()[0], talk.now().text, files.now().files]).toEqual([['user', 'What is due?'], 'Is this beam', [plan]])
 })
 
 test('a connection that breaks at any byte leaves what has come, once, and the next message goes out', async () => {

@@ -9,6 +9,7 @@ import {
   newConversation,
   nextOpening,
 } from '@/components/assistant/conversation-state'
+import { keepAnswers, keptAnswers, openAnswers } from '@/components/assistant/kept-answers'
 import { showLateAnswer } from '@/components/assistant/late-answer'
 import { type LiveState, liveState } from '@/components/assistant/live-state'
 import { type MessageSender, messageSender, type SenderParts } from '@/components/assistant/message-sender'
@@ -40,8 +41,16 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
   const { now, change } = state
   const activity = activities()
   const threads = threadList(state)
-  const unsent = unsentQuestions(state)
+  const unsent = unsentQuestions(state, files)
   const sender = messageSender({ state, activity, threads, unsent, files, voice, nearest })
+
+  let { answers } = now()
+  state.onChange(() => {
+    const { thread, answers: next } = now()
+    if (next === answers) return
+    answers = next
+    if (thread) keepAnswers(thread.id, next)
+  })
 
   /** Leaves what goes on. Somebody who talks is listened to again. */
   function moveOn(next: Activity): void {
@@ -62,7 +71,6 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
       opening: nextOpening(),
       isDrawerOpen: false,
     })
-    files.take()
     refreshNudges()
   }
 
@@ -77,12 +85,13 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
 
     const { thread } = opened
     unsent.settleArrived(id, opened.messages)
+    const loaded = loadedMessages(opened.messages)
     change({
-      ...loadedMessages(opened.messages),
+      ...loaded,
       thread,
       mode: thread.mode || 'chat',
       project: thread.project_id ? { id: thread.project_id, name: null } : null,
-      answers: new Map(),
+      answers: openAnswers(keptAnswers(id), loaded.messages),
       opening: nextOpening(),
     })
     if ((unread_count ?? thread.unread_count ?? 0) > 0) threads.markRead(id)

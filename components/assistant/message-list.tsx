@@ -32,7 +32,7 @@ export function MessageList({ chat: { talk } }: { chat: Chat }) {
   const opening = useLiveState(talk, (state) => state.opening)
 
   const shown: readonly Message[] = reply === null ? messages : [...messages, { role: 'assistant', content: reply }]
-  const lastReply = shown.findLastIndex(({ role }) => role === 'assistant')
+  const lastReply = shown.findLastIndex(({ role, mark }) => role === 'assistant' && mark !== 'error')
   const answered = useMemo(() => answeredQuestions(messages), [messages])
   const [first, setFirst] = useState(Math.max(0, messages.length - STEP))
   const isStreaming = reply !== null

@@ -8,8 +8,8 @@ import { newSaveId, stepOf } from '@/client/requests/save-id'
 import { stopSpeaking } from '@/client/speech/read-aloud'
 import type { Attachments } from '@/components/assistant/attachments'
 import type { Activity, Stage } from '@/components/assistant/conversation-stages'
+import { loadedMessages } from '@/components/assistant/conversation-state'
 import { showLateAnswer } from '@/components/assistant/late-answer'
-import { joined } from '@/components/assistant/question'
 import { type OutgoingMessage, type ReplyEnd, type ReplyParts, replies } from '@/components/assistant/reply'
 import type { ThreadList } from '@/components/assistant/thread-list'
 import { hasArrived, sentText } from '@/components/assistant/unsent-questions'
@@ -20,8 +20,9 @@ import { formatChoiceAnswers } from '@/domain/assistant/reply-grammar'
  * functions below it stand in the order in which they are needed. `conversation-stages.ts` explains the stages.
  */
 
+/** The composer is left alone. */
 export interface Words {
-  /** They were said, and the composer is left alone. */
+  /** They were said. */
   spoken?: string
   /** They were offered, and tapped. */
   suggestion?: string
@@ -54,9 +55,10 @@ export function messageSender(parts: SenderParts): MessageSender {
   const isReplying = () => isIn(ON_THE_PHONE) || isIn(WITH_THE_SERVICE)
 
   async function send(words: Words = {}): Promise<void> {
-    const typed = (words.spoken ?? words.suggestion ?? now().text).trim()
-    const text = formatChoiceAnswers([...now().answers.values()], typed)
-    const isEmpty = text === '' && files.now().files.length === 0
+    const given = words.spoken ?? words.suggestion
+    const asked = (given ?? now().text).trim()
+    const text = formatChoiceAnswers([...now().answers.values()], asked)
+    const isEmpty = text === '' && (given !== undefined || files.now().files.length === 0)
     if (isEmpty || (isReplying() && activity.stage() !== 'finishing')) return
 
     const asking: Activity = { stage: 'asking' }
@@ -68,16 +70,19 @@ export function messageSender(parts: SenderParts): MessageSender {
       return voice.rest()
     }
 
-    const message = takeFromComposer(words, typed, text)
+    const message = takeFromComposer(words, asked, text)
     const attachments = await attachmentsOf(message)
     const thread = attachments && (await threadFor(message))
     if (!thread) return
 
     message.stage = 'sending'
     const end = await receive(message, thread, attachments)
+    const isUnsent = 'failure' in end && !end.isTaken
+    if (isUnsent) unsent.giveBack(message.question)
     if (!activity.isCurrent(message)) return
 
     message.stage = 'finishing'
+    if (isUnsent) takeFromMessages()
     showEnd(message, end)
     if (!('failure' in end)) threads.load()
     await voice.read(message.reply, true)
@@ -88,15 +93,17 @@ export function messageSender(parts: SenderParts): MessageSender {
     lookForMore(message, end, thread.id).catch(() => undefined)
   }
 
-  /** Shows the message, and leaves the composer empty. */
-  function takeFromComposer({ spoken, suggestion }: Words, typed: string, text: string): OutgoingMessage {
+  /** Shows the message. What stands in the composer goes only when it is sent itself. */
+  function takeFromComposer({ spoken, suggestion }: Words, words: string, text: string): OutgoingMessage {
     const { messages, answers, thread, mode, project } = now()
-    const isSpoken = spoken !== undefined
+    const isComposed = spoken === undefined && suggestion === undefined
+    const asked = { text, files: isComposed ? files.take() : [] }
+    if (isComposed) change({ text: '' })
+    const saveId = unsent.idOf(asked)
     const message: OutgoingMessage = {
       stage: 'preparing',
-      question: { text, files: files.take() },
-      isSpoken,
-      taken: { text: isSpoken ? '' : typed, answers },
+      question: { ...asked, saveId, words, answers, threadId: thread?.id },
+      isSpoken: spoken !== undefined,
       from: { thread, mode, project },
       reply: '',
       stopReceiving: () => undefined,
@@ -109,12 +116,14 @@ export function messageSender(parts: SenderParts): MessageSender {
       phase: null,
       startedAt: Date.now(),
       answers: new Map(),
-      text: isSpoken || suggestion !== undefined ? now().text : '',
     })
     unsent.add(message.question)
     voice.beginReply()
     return message
   }
+
+  /** Takes out the last one, which has not been sent. */
+  const takeFromMessages = () => change({ messages: now().messages.slice(0, -1) })
 
   /** Null when one can't be read, or the person has moved on. */
   async function attachmentsOf(message: OutgoingMessage): Promise<ChatAttachment[] | null> {
@@ -155,44 +164,32 @@ export function messageSender(parts: SenderParts): MessageSender {
 
   /**
    * The answer to a question whose connection broke, or that joined a reply written for a connection that broke, comes
-   * to no one. Where a question got through, those before it that the service has too need not wait any more.
+   * to no one.
    */
-  function lookForMore({ question, reply }: OutgoingMessage, end: ReplyEnd, threadId: string): Promise<void> {
+  async function lookForMore({ question, reply }: OutgoingMessage, end: ReplyEnd, threadId: string): Promise<void> {
     const isLost = 'failure' in end ? !(end.failure instanceof ApiError) && reply === '' : end.queued
-    if (!isLost) return unsent.lookForArrived(threadId)
+    if (!isLost) return
     const isExpected = (messages: readonly ChatMessage[]) => {
-      unsent.settleArrived(threadId, messages)
-      return hasArrived(question, threadId, messages)
+      const isThere = hasArrived(question, threadId, messages)
+      if (isThere && unsent.settleArrived(threadId, messages)) change(loadedMessages(messages))
+      return isThere
     }
-    return showLateAnswer(threadId, isExpected, state, activity)
+    await showLateAnswer(threadId, isExpected, state, activity)
   }
 
   /** The message has been stopped, the person has moved on, or it has come to its end. */
   function leave(message: OutgoingMessage, isStopped: boolean): void {
     const { stage, question } = message
     if (stage === 'finishing') return
-    if (stage === 'preparing') {
-      giveBack(message)
-      return
-    }
     // What is on its way still gets to the service, unless it was stopped, and is answered in its conversation.
     if (isStopped || stage === 'answering') message.stopReceiving()
-    if (isStopped) unsent.settle(question)
-    breakOff(message)
-  }
-
-  /** What was written, answered or attached meanwhile stays too. */
-  function giveBack({ question, taken }: OutgoingMessage): void {
-    const { messages, text, answers } = now()
-    const back = joined({ text: taken.text, files: question.files }, { text, files: files.now().files })
-    files.change({ files: back.files })
-    change({
-      messages: messages.slice(0, -1),
-      reply: null,
-      text: back.text,
-      answers: new Map([...taken.answers, ...answers]),
-    })
-    unsent.settle(question)
+    if (stage === 'preparing' || (stage === 'sending' && isStopped)) {
+      takeFromMessages()
+      change({ reply: null })
+      unsent.giveBack(question, isStopped)
+    } else {
+      breakOff(message)
+    }
   }
 
   function stop(): void {

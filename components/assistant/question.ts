@@ -8,8 +8,16 @@ export interface Question {
 
 export const NO_QUESTION: Question = { text: '', files: [] }
 
+const PARAGRAPH = '\n\n'
+
 /** Makes one question of two, the first of which is the older one. */
 export const joined = (one: Question, other: Question): Question => ({
-  text: [one.text, other.text].filter(Boolean).join('\n\n'),
+  text: [...new Set([one.text, other.text])].filter(Boolean).join(PARAGRAPH),
   files: [...one.files, ...other.files],
 })
+
+/** What is half-typed stays above the words that another screen has brought. Asked for again, they are there already. */
+export const withPrompt = (text: string, prompt: string): string =>
+  text.split(PARAGRAPH).some((paragraph) => paragraph.startsWith(prompt))
+    ? text
+    : [text, prompt].filter(Boolean).join(PARAGRAPH)

@@ -17,16 +17,17 @@ export interface OutgoingMessage extends Activity {
   stage: 'preparing' | 'sending' | 'answering' | 'finishing'
   question: SentQuestion
   isSpoken: boolean
-  /** What it took from the composer besides its files, and gives back with them if it never leaves the phone. */
-  taken: Pick<ConversationState, 'text' | 'answers'>
   /** Where it was written, whatever the person chooses while it is prepared. */
   from: Pick<ConversationState, 'thread' | 'mode' | 'project'>
   reply: string
   stopReceiving: () => void
 }
 
-/** How a reply ended. `queued`: the message joined a reply that was being written already, which answers it too. */
-export type ReplyEnd = { queued: boolean } | { failure: unknown }
+/**
+ * How a reply ended. `queued`: the message joined a reply that was being written already, which answers it too. `isTaken`:
+ * the service has the message all the same.
+ */
+export type ReplyEnd = { queued: boolean } | { failure: unknown; isTaken: boolean }
 
 export interface ReplyParts {
   state: LiveState<ConversationState>
@@ -52,13 +53,15 @@ export function replies({ state, activity, unsent, voice, nearest }: ReplyParts)
   function receive(message: OutgoingMessage, thread: ChatThread, attachments: ChatAttachment[]): Promise<ReplyEnd> {
     const { question, from, isSpoken } = message
     const number = now().arrived + 1
-    question.place = { threadId: thread.id, number }
+    Object.assign(question, { threadId: thread.id, number })
+    let isTaken = false
 
     const drawing = framed(() => {
       change({ reply: message.reply })
       voice.read(message.reply)
     })
     const onTaken = () => {
+      isTaken = true
       unsent.settle(question)
       // It was only let through: the person has moved on.
       if (!activity.isCurrent(message)) return message.stopReceiving()
@@ -77,6 +80,7 @@ export function replies({ state, activity, unsent, voice, nearest }: ReplyParts)
       sentText(question),
       { onTaken, onText, onPhase },
       {
+        saveId: question.saveId,
         attachments,
         projectId: from.project?.id ?? thread.project_id ?? undefined,
         voiceMode: isSpoken || voice.now().on,
@@ -87,7 +91,7 @@ export function replies({ state, activity, unsent, voice, nearest }: ReplyParts)
       drawing.cancel()
       abort()
     }
-    return done.catch((failure: unknown) => ({ failure })).finally(drawing.cancel)
+    return done.catch((failure: unknown) => ({ failure, isTaken })).finally(drawing.cancel)
   }
 
   function showEnd(message: OutgoingMessage, end: ReplyEnd): void {

@@ -1,12 +1,21 @@
-import { type ChatMessage, chatApi } from '@/client/chat-api'
+import type { ChatMessage } from '@/client/chat-api'
+import { newSaveId } from '@/client/requests/save-id'
+import type { Attachments } from '@/components/assistant/attachments'
 import type { ConversationState } from '@/components/assistant/conversation-state'
+import { type Answers, keepAnswers, keptAnswers } from '@/components/assistant/kept-answers'
 import type { LiveState } from '@/components/assistant/live-state'
 import { joined, NO_QUESTION, type Question } from '@/components/assistant/question'
 
 /** A question that has left the composer. */
 export interface SentQuestion extends Question {
-  /** Where it went, and as which of the person's messages there: they may have asked the same before. */
-  place?: { threadId: string; number: number }
+  /** Sent again as it was, it is the same one: the service may have it already. */
+  saveId: string
+  /** What was typed or said of its text; the rest are answers to the assistant's questions. */
+  words: string
+  answers: Answers
+  threadId?: string
+  /** As which of the person's messages it went there: they may have asked the same before. */
+  number?: number
 }
 
 /** What the service gets of it. */
@@ -14,47 +23,86 @@ export const sentText = ({ text }: Question): string => text || '(attachment)'
 
 /** Whether the service has it, by the messages of that conversation. */
 export const hasArrived = (question: SentQuestion, threadId: string, messages: readonly ChatMessage[]): boolean =>
-  question.place?.threadId === threadId &&
+  question.number !== undefined &&
+  question.threadId === threadId &&
   messages
     .filter(({ role }) => role === 'user')
-    .slice(question.place.number - 1)
+    .slice(question.number - 1)
     .some(({ content }) => content === sentText(question))
 
-/** Questions that found no signal, oldest first, and the one that is on its way. */
+/** Questions that are on their way, and the one that found no signal and stands in the composer again. */
 export interface UnsentQuestions {
   add: (question: SentQuestion) => void
-  /** It has arrived, or goes nowhere any more. */
+  /** It has arrived. */
   settle: (question: SentQuestion) => void
-  /** Settles those that are among the messages of that conversation: only the answer to them was lost. */
-  settleArrived: (threadId: string, messages: readonly ChatMessage[]) => void
-  /** The same, once a later question has got through to that conversation. */
-  lookForArrived: (threadId: string) => Promise<void>
+  /**
+   * Puts it into the composer again. What was written, answered or attached there meanwhile stays too. `isStopped`: sent
+   * again, it is another one.
+   */
+  giveBack: (question: SentQuestion, isStopped?: boolean) => void
+  /** The id under which it goes. Asked again as it was, it has the same one, and leaves the composer. */
+  idOf: (asked: Question) => string
+  /** True when only its answer was lost: it leaves the composer then, unless the person has changed it there. */
+  settleArrived: (threadId: string, messages: readonly ChatMessage[]) => boolean
 }
 
-export function unsentQuestions({ change }: LiveState<ConversationState>): UnsentQuestions {
-  let questions: readonly SentQuestion[] = []
+const isSameQuestion = (one: Question, other: Question): boolean =>
+  one.text === other.text &&
+  one.files.length === other.files.length &&
+  one.files.every((file, at) => file === other.files[at])
+
+export function unsentQuestions({ now, change }: LiveState<ConversationState>, attached: Attachments): UnsentQuestions {
+  let onTheirWay: readonly SentQuestion[] = []
+  /** What stood in the composer before it came back, and with it. */
+  let back: { question: SentQuestion; before: Question; after: Question } | null = null
 
   function keep(next: readonly SentQuestion[]): void {
-    questions = next
+    onTheirWay = next
     change({ unsent: next.length > 0 ? next.reduce<Question>(joined, NO_QUESTION) : null })
   }
+  const settle = (question: SentQuestion) => keep(onTheirWay.filter((other) => other !== question))
 
-  function settle(question: SentQuestion): void {
-    if (questions.includes(question)) keep(questions.filter((other) => other !== question))
+  const composed = (): Question => ({ text: now().text, files: attached.now().files })
+  function compose({ text, files }: Question): void {
+    attached.change({ files })
+    change({ text })
   }
-
-  function settleArrived(threadId: string, messages: readonly ChatMessage[]): void {
-    for (const question of questions) if (hasArrived(question, threadId, messages)) settle(question)
+  const isInComposer = () => back !== null && isSameQuestion(back.after, composed())
+  /** What the person has changed there stays. */
+  function takeOut(): void {
+    if (back && isInComposer()) compose(back.before)
+    back = null
   }
 
   return {
-    add: (question) => keep([...questions, question]),
+    add: (question) => keep([...onTheirWay, question]),
     settle,
-    settleArrived,
-    lookForArrived: async (threadId) => {
-      if (!questions.some(({ place }) => place?.threadId === threadId)) return
-      const { messages } = await chatApi.getThread(threadId)
-      settleArrived(threadId, messages)
+
+    giveBack: (question, isStopped = false) => {
+      const { words, files, answers, threadId } = question
+      const before = composed()
+      const after = joined({ text: words, files }, before)
+      compose(after)
+      const withAnswers = (others: Answers): Answers => new Map([...answers, ...others])
+      if (threadId === now().thread?.id) change({ answers: withAnswers(now().answers) })
+      else if (threadId) keepAnswers(threadId, withAnswers(keptAnswers(threadId)))
+      back = isStopped ? null : { question, before, after }
+      settle(question)
+    },
+
+    idOf: (asked) => {
+      const question = back?.question
+      const isAgain = question && question.threadId === now().thread?.id && isSameQuestion(question, asked)
+      if (isAgain || !isInComposer()) takeOut()
+      return isAgain ? question.saveId : newSaveId()
+    },
+
+    settleArrived: (threadId, messages) => {
+      const question = back?.question
+      if (!question || !hasArrived(question, threadId, messages)) return false
+      takeOut()
+      change({ answers: new Map([...now().answers].filter(([id, answer]) => question.answers.get(id) !== answer)) })
+      return true
     },
   }
 }
