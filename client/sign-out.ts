@@ -85,7 +85,8 @@ function isSameSession(held: Session | null, { access_token, refresh_token }: Si
 /** Also when the session had ended before. Whoever is asked too often may hear it later. */
 async function isHeard(signOut: SignOut): Promise<boolean> {
   const { auth } = passingClient()
-  const { data, error } = await auth.setSession(signOut)
+  // Renewed first: by a slow clock an old token seems to hold, and the services take no sign-out with it.
+  const { data, error } = await auth.refreshSession(signOut)
   const failure = data.session ? (await auth.signOut({ scope: 'local' })).error : error
   return !isAuthRetryableFetchError(failure) && failure?.status !== 429
 }
