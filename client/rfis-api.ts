@@ -51,8 +51,8 @@ export const rfisApi = {
   ): Promise<{ id: string; rfi_number: string | null }> =>
     notEmpty(web(pathOf(projectId), { method: 'POST', body: rfi, saveId })),
 
-  act: (projectId: string, rfiId: string, change: RfiChange, { saveId }: SaveOptions = {}): Promise<RfiChanged> =>
-    notEmpty(web(`${pathOf(projectId, rfiId)}/transition`, { method: 'POST', body: change, saveId })),
+  act: (projectId: string, rfiId: string, change: RfiChange, options: SaveOptions = {}): Promise<RfiChanged> =>
+    notEmpty(web(`${pathOf(projectId, rfiId)}/transition`, { ...options, method: 'POST', body: change })),
 
   attach: (
     projectId: string,

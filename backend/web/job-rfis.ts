@@ -3,13 +3,14 @@ import { checked, demandJob } from '@/backend/web/serving/firm-data'
 import { inTurn } from '@/backend/web/serving/in-turn'
 import { demand, permissionsOf } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
+import { refuseUnseen } from '@/backend/web/serving/seen'
 import { storeDocuments } from '@/backend/web/serving/stored-documents'
 import { closeSettledTask } from '@/backend/web/settled-tasks'
 import { can } from '@/domain/access/permissions'
-import { changeRfi, loadRfi, loadRfis, raiseRfi } from '@/domain/projects/rfis'
+import { changeRfi, loadRfi, loadRfis, raiseRfi, rfiSeen } from '@/domain/projects/rfis'
 import { firmDay, isCalendarDay, isIsoDate } from '@/domain/shared/days'
 import { inIdBatches } from '@/domain/shared/paged-reads'
-import { refuse } from '@/domain/shared/refusals'
+import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { flag, tested, text } from '@/domain/shared/schema'
 import { isId } from '@/domain/shared/tokens'
 
@@ -78,6 +79,18 @@ const one = forFirm('GET /api/projects/:id/rfis/:rfi', async (call) => {
   }
 })
 
+/** Whoever is done with an RFI has read all of it: another answer may say the opposite. */
+async function refuseUnread(call: FirmCall, projectId: string, rfiId: string): Promise<Refusal | null> {
+  const loaded = call.query.has('seen') ? await loadRfi(call.context, projectId, rfiId) : null
+  if (!loaded) return null
+  const answerIds = loaded.responses.flatMap((answer) => answer.id ?? [])
+  const { answers, files } = rfiSeen(loaded.responses, await loadFiles(call, rfiId, answerIds))
+  return (
+    refuseUnseen(call, { answers }, 'It has been answered meanwhile. Read that first, then decide.') ??
+    refuseUnseen(call, { files }, 'Its files have changed meanwhile. Look at them first, then decide.')
+  )
+}
+
 const change = forFirm('POST /api/projects/:id/rfis/:rfi/transition', async (call) => {
   demand(call, 'drawings.edit')
   const { backend, context, params } = call
@@ -87,6 +100,8 @@ const change = forFirm('POST /api/projects/:id/rfis/:rfi/transition', async (cal
   if (isIsoDate(answered) && !isCalendarDay(answered)) return refuse(400, 'That day does not exist.')
   // An answer is told from those before it by what is recorded already, so two at once are recorded one by one.
   return inTurn(backend, `rfi ${params.rfi.toLowerCase()}`, async () => {
+    const unread = await refuseUnread(call, params.id, params.rfi)
+    if (unread) return unread
     const changed = await changeRfi(contextOf(call), params.id, params.rfi, asked)
     if (changed.ok && changed.response_id) {
       // The database raises this event itself, and tells nobody here.

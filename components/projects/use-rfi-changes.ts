@@ -2,10 +2,11 @@ import { useState } from 'react'
 import { confirm, showAlert } from '@/client/platform/dialogs'
 import { ApiError, errorMessage } from '@/client/requests/api-error'
 import { newSaveId, stepOf } from '@/client/requests/save-id'
-import { type RfiChange, type RfiChanged, rfisApi } from '@/client/rfis-api'
+import { type RfiChange, type RfiChanged, type RfiDetail, rfisApi } from '@/client/rfis-api'
 import { photosToAdd } from '@/components/forms/added-photos'
 import { photosText, sendOrKeep } from '@/components/forms/unsent-work'
 import { useForm } from '@/components/forms/use-form'
+import { rfiSeen } from '@/domain/projects/rfis'
 import { EMPTY_ANSWER, EMPTY_CLOSE } from './rfi-forms'
 
 const ADD_FAILED = "Couldn't add the photo"
@@ -28,6 +29,8 @@ interface ChangedRfi {
   rfiId: string
   /** What it is called in a sentence. */
   named: string
+  /** As it stands on the screen: an answer that has come since is read before it is closed. */
+  shown: RfiDetail | undefined
   reload: () => Promise<void>
 }
 
@@ -35,10 +38,11 @@ interface ChangedRfi {
  * What a person does to an RFI, in the order in which the screen offers it. Each change gives what the service says to
  * it, or null when nothing was changed. Somebody whose change failed has been told why, and sees how it stands now.
  */
-export function useRfiChanges({ projectId, projectName, rfiId, named, reload }: ChangedRfi) {
+export function useRfiChanges({ projectId, projectName, rfiId, named, shown, reload }: ChangedRfi) {
   const answer = useForm(`answer to rfi ${rfiId}`, EMPTY_ANSWER)
   const close = useForm(`close rfi ${rfiId}`, EMPTY_CLOSE)
   const [isBusy, setBusy] = useState(false)
+  const seen = shown && rfiSeen(shown.responses, shown.files)
 
   async function save(request: () => Promise<RfiChanged>): Promise<RfiChanged | null> {
     setBusy(true)
@@ -101,7 +105,7 @@ export function useRfiChanges({ projectId, projectName, rfiId, named, reload }: 
     const change: RfiChange = { action: 'close', outcome, ...(note && { note }) }
     return save(() =>
       close.send(
-        (saveId) => rfisApi.act(projectId, rfiId, change, { saveId }),
+        (saveId) => rfisApi.act(projectId, rfiId, change, { saveId, seen }),
         // The outcome stays chosen.
         (now) => ({ ...now, note: '' }),
       ),
@@ -110,7 +114,7 @@ export function useRfiChanges({ projectId, projectName, rfiId, named, reload }: 
 
   async function withdrawOrReopen(action: 'void' | 'reopen'): Promise<RfiChanged | null> {
     if (!(await isSureTo[action](named))) return null
-    return save(() => rfisApi.act(projectId, rfiId, { action }, { saveId: newSaveId() }))
+    return save(() => rfisApi.act(projectId, rfiId, { action }, { saveId: newSaveId(), seen }))
   }
 
   return {

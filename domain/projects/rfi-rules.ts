@@ -1,6 +1,7 @@
 import { addDays, daysBetween, isIsoDate, storedDay } from '@/domain/shared/days'
 import { distinctIds, isOneOf } from '@/domain/shared/lists'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
+import type { Seen } from '@/domain/shared/seen'
 import type { Row } from '@/domain/shared/tables'
 import { asText, cutText, textOf, typedText } from '@/domain/shared/texts'
 
@@ -190,6 +191,12 @@ export function rfiResponseThread(
   }
   return thread
 }
+
+/** What somebody has read who closes, withdraws or reopens an RFI. */
+export const rfiSeen = (responses: readonly RfiThreadEntry[], files: readonly { id: string }[]): Seen => ({
+  answers: responses.map(({ response }) => response),
+  files: files.map(({ id }) => id).sort(),
+})
 
 // Days and numbers ---------------------------------------------------------------------------------------------------
 

@@ -82,6 +82,7 @@ export {
   rfiDueState,
   rfiOutcomeHref,
   rfiResponseThread,
+  rfiSeen,
   rfisReferencingDrawing,
   variationPrefillFromRfi,
 } from '@/domain/projects/rfi-rules'

@@ -42,6 +42,7 @@ function OneRfi({ id = '', rfiId = '', name }: { id?: string; rfiId?: string; na
     projectName: name,
     rfiId,
     named: number || 'This RFI',
+    shown: loaded.data,
     reload: loaded.reload,
   })
   const { answer, close, isBusy } = changes
