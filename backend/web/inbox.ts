@@ -63,7 +63,7 @@ async function readProposals(sql: Sql, call: FirmCall, where: string, values: un
 /** The same for somebody to look at: each says what it is about by now. */
 const showProposals = (call: FirmCall, where: string, values: unknown[]): Promise<Stored[]> =>
   call.backend.asService(async (sql) => {
-    await refreshBasis(sql, call)
+    await refreshBasis(sql, call, where, values)
     return readProposals(sql, call, where, values)
   })
 

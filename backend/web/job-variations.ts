@@ -103,7 +103,7 @@ const nameOf = ({ variation_number }: Row<'variations'>): string => variation_nu
 const standingOf = ({ status }: Row<'variations'>): string => (VARIATION_STATUS_LABEL[status] ?? status).toLowerCase()
 
 const changedText = (variation: Row<'variations'>): string =>
-  `${nameOf(variation)} has changed: it is ${standingOf(variation)} at ${money(variation.total_cost)} now. Look at it again before you decide.`
+  `${nameOf(variation)} has changed: it is ${standingOf(variation)} at ${money(variation.total_cost, { dash: 'no price' })} now. Look at it again before you decide.`
 
 async function moveAlone(call: FirmCall, projectId: string, id: string, status: (typeof VARIATION_STATUSES)[number]) {
   const { backend, context } = call

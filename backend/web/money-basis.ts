@@ -19,29 +19,41 @@ export interface OnBasis {
   shown_on: Basis | null
 }
 
-/** Has the proposals that wait say what they are about as it is now. */
-export const refreshBasis = (sql: Sql, { context }: FirmCall): Promise<unknown> =>
+/** Has those of the chosen proposals that wait say what they are about as it is now. */
+export const refreshBasis = (sql: Sql, { context }: FirmCall, where: string, values: unknown[]): Promise<unknown> =>
   sql.query(
     `update platform.money_proposals proposal
      set shown_on = platform.rests_on(proposal), proposed_on = coalesce(proposed_on, platform.rests_on(proposal))
-     where organisation_id = $1 and status = 'proposed' and platform.rests_on(proposal) is distinct from shown_on
-       and platform.rests_on(proposal) is not null`,
-    [context.orgId],
+     where organisation_id = $1 and ${where} and status = 'proposed'
+       and platform.rests_on(proposal) is distinct from shown_on and platform.rests_on(proposal) is not null`,
+    [context.orgId, ...values],
   )
 
-const LONGEST_VALUE = 80
+type Value = Basis[string] | undefined
 
-function wordsOf(value: string | number | null | undefined): string {
-  if (value === null || value === undefined || value === '') return 'none'
+const LONGEST_TEXT = 80
+const WORDS_BEFORE = 20
+
+/** A long text from a few words before it differs. */
+function excerpt(text: string, other: Value): string {
+  if (text.length <= LONGEST_TEXT) return text
+  let same = 0
+  while (same < text.length && text[same] === String(other)[same]) same++
+  const start = text.lastIndexOf(' ', same - WORDS_BEFORE) + 1
+  return (start > 0 ? '…' : '') + cutWithEllipsis(text.slice(start), LONGEST_TEXT)
+}
+
+function wordsOf(value: Value, other: Value): string {
+  if (value === null || value === undefined || value === '') return 'not set'
   if (typeof value === 'number') return money(value, { cents: !Number.isInteger(value) })
-  return isIsoDate(value) ? shortDate(value) : cutWithEllipsis(value, LONGEST_VALUE)
+  return isIsoDate(value) ? shortDate(value) : excerpt(value, other)
 }
 
 /** What has changed since it was proposed, such as "amount $30,000, was $300"; empty when nothing has. */
 export const changesOf = ({ proposed_on: before, shown_on: now }: OnBasis): string =>
   Object.entries(now ?? {})
     .filter(([name, value]) => before && value !== before[name])
-    .map(([name, value]) => `${name} ${wordsOf(value)}, was ${wordsOf(before?.[name])}`)
+    .map(([name, value]) => `${name} ${wordsOf(value, before?.[name])}, was ${wordsOf(before?.[name], value)}`)
     .join('; ')
 
 /** The proposal with its figures as they were last shown. */

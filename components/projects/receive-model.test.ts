@@ -3,6 +3,7 @@ import type { Order, OrderLine } from '@/client/orders-api'
 import { filterOrders, whyOnWeb } from './orders-model'
 import {
   areQuantities,
+  changedMeanwhile,
   dayChoice,
   dayRefusal,
   EMPTY_RECEIPT,
@@ -43,6 +44,12 @@ test('each line is offered what is to come of it, until something else is typed'
     'ordered 2 m · in 2',
     'received with the goods',
   ])
+})
+
+test('lines in another order are the same lines', () => {
+  const view = (lines: readonly OrderLine[]) => ({ order: order({}), lines, deliveries: [] })
+  expect(changedMeanwhile(view(LINES), view([...LINES].reverse()), 'key')).toBeNull()
+  expect(changedMeanwhile(view(LINES), view([...LINES.slice(1), line('battens', 100, 40)]), 'key')).not.toBeNull()
 })
 
 test('what was "today" when it was filled in stays that day', () => {

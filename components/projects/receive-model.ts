@@ -232,7 +232,7 @@ export const receiptLine = (receipt: Receipt) => ({
 })
 
 const goodsOf = ({ lines }: Pick<OrderReceipts, 'lines'>): string =>
-  JSON.stringify(lines.map(({ id, description, unit }) => [id, description, unit]))
+  JSON.stringify(lines.map(({ id, description, unit }) => [id, description, unit].join(' ')).sort())
 
 /** What to say when the lines that were filled in are not those of the order any more. */
 export const changedMeanwhile = (shown: OrderReceipts, now: OrderReceipts, key: string): string | null =>

@@ -1,5 +1,7 @@
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrZero } from '@/domain/shared/numbers'
+import { cents } from '@/domain/shared/rounding'
 import type { Seen } from '@/domain/shared/seen'
+import { textOf } from '@/domain/shared/texts'
 
 /**
  * How a contract variation gets from an idea on site to money on the contract, or off the table. An approval is told by
@@ -51,12 +53,17 @@ export const VARIATION_MOVES: ByStatus<readonly VariationStatus[]> = {
   absorbed: ['draft'],
 }
 
-/** What a move rests on: whoever makes it is held to what they saw. */
+/** What a move rests on: whoever makes it is held to what they saw. Nobody sees whether no price is null or 0. */
 export const variationSeen = (
   variation: Partial<Record<'status' | 'title' | 'description' | 'total_cost', unknown>>,
 ): Seen => {
   const { status, title, description, total_cost } = variation
-  return { status, title, description, total_cost: numberOrNull(total_cost) }
+  return {
+    status,
+    title: textOf(title),
+    description: textOf(description),
+    total_cost: cents(numberOrZero(total_cost)),
+  }
 }
 
 /** What somebody says who moves a variation to that status. */

@@ -27,26 +27,36 @@ alter table platform.money_proposals
   add column if not exists proposed_on jsonb,
   add column if not exists shown_on jsonb;
 
+-- An amount that nobody has entered is 0, and no fraction of a cent counts.
+create or replace function platform.dollars(amount numeric) returns numeric language sql immutable as
+  'select round(coalesce(amount, 0), 2)';
+
 -- What the approval of a proposal rests on, as it is now. Null when that is gone, or all of it is in the proposal.
 create or replace function platform.rests_on(proposal platform.money_proposals) returns jsonb language sql stable as $$
   select case
     when proposal.kind in ('approve_cost_entry', 'match_bill_to_order') then (
-      select jsonb_build_object('amount', bill.amount, 'GST', bill.gst_amount, 'from', bill.supplier_name, 'job', job.name)
+      select jsonb_build_object('amount', platform.dollars(bill.amount),
+        'GST', platform.dollars(bill.gst_amount), 'from', trim(bill.supplier_name), 'job', job.name)
       from public.cost_entries bill left join public.projects job on job.id = bill.project_id
       where bill.id = proposal.subject_id and bill.organisation_id = proposal.organisation_id
     )
     when proposal.kind = 'issue_order' then (
-      select jsonb_build_object('amount', work_order.value, 'to', coalesce(company.name, work_order.assignee_name),
-        'section', work_order.section, 'scope', work_order.scope,
+      select jsonb_build_object('amount', platform.dollars(work_order.value),
+        'to', coalesce(company.name, work_order.assignee_name),
+        'section', coalesce(trim(work_order.section), ''), 'scope', coalesce(trim(work_order.scope), ''),
         'day', coalesce(work_order.due_date, work_order.need_by_date), 'goods', (
-          select string_agg(concat_ws(' ', line.qty, line.unit, line.description), ', ' order by line.sort_order, line.id)
-          from public.work_order_lines line where line.work_order_id = work_order.id
+          select string_agg(line.words, ', ' order by line.description, line.words)
+          from (
+            select description, concat_ws(' ', trim_scale(qty), unit, description) as words
+            from public.work_order_lines where work_order_id = work_order.id
+          ) line
         ))
       from public.work_orders work_order left join public.companies company on company.id = work_order.assignee_id
       where work_order.id = proposal.subject_id and work_order.organisation_id = proposal.organisation_id
     )
     when proposal.kind = 'approve_work_order_variation' then (
-      select jsonb_build_object('amount', variation.amount, 'title', variation.title,
+      select jsonb_build_object('amount', platform.dollars(variation.amount), 'title', trim(variation.title),
+        'description', coalesce(trim(variation.description), ''),
         'to', coalesce(company.name, work_order.assignee_name))
       from public.work_order_variations variation
         join public.work_orders work_order on work_order.id = variation.work_order_id
@@ -54,12 +64,14 @@ create or replace function platform.rests_on(proposal platform.money_proposals) 
       where variation.id = proposal.subject_id and variation.organisation_id = proposal.organisation_id
     )
     when proposal.kind = 'update_claim_status' then (
-      select jsonb_build_object('amount', claim.claimed_amount, 'received', claim.amount_paid)
+      select jsonb_build_object('amount', platform.dollars(claim.claimed_amount),
+        'received', platform.dollars(claim.amount_paid))
       from public.progress_claims claim join public.projects job on job.id = claim.project_id
       where claim.id = proposal.subject_id and job.organisation_id = proposal.organisation_id
     )
     when proposal.kind = 'adjust_forecast' then (
-      select jsonb_build_object('still to come', line.cost_to_complete) from public.budget_lines line
+      -- Null is a figure of its own here: it is worked out.
+      select jsonb_build_object('still to come', round(line.cost_to_complete, 2)) from public.budget_lines line
       where line.id = proposal.subject_id and line.organisation_id = proposal.organisation_id
     )
   end
