@@ -51,6 +51,7 @@ async function start(): Promise<void> {
   const flags = readFlags()
   const { address } = await serveLocally(flags, buildWeb({ local: true }))
   console.log(`Tarnel is at ${address} until you stop it with Ctrl-C.`)
+  if (flags.empty) console.log('Sign up there.')
 }
 
 if (process.argv[1]?.endsWith('start.ts')) {

@@ -159,6 +159,31 @@ test('a page opens signed in, once, and only on the web app; an authenticator is
   }
 })
 
+test('a won lead gets its job on its page, once, from whoever may make jobs', async () => {
+  const contact = await firm.add('contacts', { name: 'Paulo Park' })
+  const won = { title: 'Deck & stairs', stage: 'won', contract_value_estimate: 9000, primary_contact_id: contact.id }
+  const lead = await firm.add('leads', won)
+  const paper = await firm.add('documents', { lead_id: lead.id, name: 'Signed', type: 'Contract' })
+  await firm.add('member_grants', { user_id: firm.people.crew, grants: ['-projects.edit'] })
+  const next = `/crm/leads?lead=${lead.id}`
+  const send = async (as: PersonName, method: string) => {
+    const link = (await call(as, 'POST /api/auth/handoff', { next })).body.path
+    const cookie = (await firm.fetch(link)).headers.get('set-cookie')?.split(';')[0] ?? ''
+    return (await firm.fetch(`/web${next}`, { method, headers: { cookie } })).text()
+  }
+  const jobs = async () => (await firm.admin.from('projects').select('*')).data
+  for (const name of ['crew', 'outsider'] as const) expect(await send(name, 'POST')).toContain('only shows')
+  expect(await send('manager', 'GET')).toContain('Create the job')
+  expect(await jobs()).toEqual([])
+  await Promise.all([send('manager', 'POST'), send('owner', 'POST')])
+  const [job, ...others] = (await jobs()) ?? []
+  expect(others).toEqual([])
+  expect(job).toMatchObject({ name: 'Deck & stairs', client_name: 'Paulo Park', contract_sum: 9000 })
+  expect(await send('manager', 'GET')).toContain(`/project/${job?.id}"`)
+  const { data } = await firm.admin.from('documents').select('project_id').eq('id', paper.id)
+  expect(data).toEqual([{ project_id: job?.id }])
+})
+
 test('whoever signs out on the phone is signed out of the pages that it opened, and of those still on their way', async () => {
   await call(null, 'POST /api/auth/signup', NEW)
   const phone = signedOut()

@@ -7,17 +7,19 @@ import { labelSheet } from '@/backend/web/label-sheet'
 import { mailPage } from '@/backend/web/mails'
 import { readForm } from '@/backend/web/serving/bodies'
 import { type Visitor, visitorOf } from '@/backend/web/web-session'
+import { wonLeadPage } from '@/backend/web/won-lead'
 
 /**
- * Pages of the web app, as far as one machine has them. Three do what the phone leaves to the web: setting up an
- * authenticator app, setting a new password, and handing a confirmed person back to the app. Another shows an e-mail that
- * was sent. Any other shows its path and who is signed in.
+ * Pages of the web app, as far as one machine has them. Four do what the phone leaves to the web: setting up an
+ * authenticator app, setting a new password, handing a confirmed person back to the app, and making the job of a won lead.
+ * Another shows an e-mail that was sent. Any other shows its path and who is signed in.
  */
 
 const AUTHENTICATOR = new Set(['/verify', '/teams/profile'])
+const LEADS = '/crm/leads'
 
 /** Whether a path takes the form that its page shows. */
-export const takesForm = (path: string): boolean => AUTHENTICATOR.has(path)
+export const takesForm = (path: string): boolean => AUTHENTICATOR.has(path) || path === LEADS
 
 const signedInAs = (visitor: Visitor | null) =>
   visitor ? `<p>Signed in as <b>${escapeHtml(visitor.email ?? '')}</b>.</p>` : '<p>Nobody is signed in here.</p>'
@@ -110,6 +112,8 @@ export async function answerPage(backend: Backend, request: Request, path: strin
   if (path.startsWith('/outbox/')) return mailPage(backend, path.slice('/outbox/'.length))
   const visitor = await visitorOf(backend, request)
   if (visitor && AUTHENTICATOR.has(path)) return authenticatorPage(backend, request, visitor)
+  const lead = visitor && path === LEADS ? await wonLeadPage(backend, request, visitor) : null
+  if (lead) return lead
   return page(
     path,
     `${signedInAs(visitor)}<p>On the web this is a page of Tarnel. The local backend only shows that it opened.</p>`,

@@ -1,0 +1,50 @@
+import type { Backend, Sql } from '@/backend/services'
+import { page } from '@/backend/web/html'
+import { loadPerson } from '@/backend/web/serving/caller'
+import { permissionsOf } from '@/backend/web/serving/permissions'
+import type { Visitor } from '@/backend/web/web-session'
+import { isId } from '@/domain/shared/tokens'
+
+/** The client and the value are those of the lead, and what was filed on it goes along. */
+async function makeJob(sql: Sql, leadId: string, now: Date): Promise<string | undefined> {
+  const { rows } = await sql.query<{ id: string }>(
+    `insert into projects (organisation_id, name, status, company_id, client_name, address, contract_sum, won_at)
+     select organisation_id, title, 'pre-construction', company_id,
+       (select name from contacts where id = lead.primary_contact_id), tenancy_address,
+       coalesce(contract_value_actual, contract_value_estimate), $2
+     from leads lead where id = $1 returning id`,
+    [leadId, now],
+  )
+  const job = rows[0]?.id
+  await sql.query('update leads set linked_project_id = $2 where id = $1', [leadId, job])
+  await sql.query('update documents set project_id = $2 where lead_id = $1', [leadId, job])
+  return job
+}
+
+/**
+ * The page of a won lead. On the web its job is made from its quote; here it is made of the lead as it stands, or a firm
+ * that begins on this machine would never get a job. Null for any other lead, which has no page here.
+ */
+export async function wonLeadPage(backend: Backend, request: Request, visitor: Visitor): Promise<Response | null> {
+  const id = new URL(request.url).searchParams.get('lead') ?? ''
+  const person = isId(id) ? await loadPerson(backend, visitor.id) : null
+  if (!person || !permissionsOf({ person }).has('projects.edit')) return null
+  // The row access rules keep out other firms, and whoever still owes the code of their authenticator.
+  const lead = await backend.asCaller({ sub: visitor.id, role: 'firm_service', exp: 0 }, async (sql) => {
+    const { rows } = await sql.query<{ title: string | null; job: string | null }>(
+      "select title, linked_project_id as job from leads where id = $1 and stage = 'won' for update",
+      [id],
+    )
+    const [won] = rows
+    if (!won || won.job || request.method !== 'POST') return won
+    return { ...won, job: await makeJob(sql, id, backend.now()) }
+  })
+  if (!lead) return null
+  return page(
+    lead.title || 'Lead',
+    lead.job
+      ? `<p>Its job is in the app now. Go back there, or <a href="/project/${lead.job}">open it in this browser</a>.</p>`
+      : `<p>This lead is won.</p>
+<form method="post" enctype="multipart/form-data"><button>Create the job</button></form>`,
+  )
+}
