@@ -484,6 +484,12 @@ describe('what is used up without a check is named, the worst first', () => {
       'Lintels are checked for an … N-1 opening 1 (no lintel)',
     ],
     [
+      'an opening with room for a strip of its lintel',
+      box(9000, 7000, { level: { name: 'Ground', ffl: 0, ceilingH: 2195 }, openings: doors('N', 2400, 1200) }),
+      { roof: { ridge: 'x' } },
+      'Lintels are checked for an … N-1 opening 1 (no lintel)',
+    ],
+    [
       'a thin lintel that the wind bends sideways',
       box(9000, 7000, { openings: doors('N', 1800, 1000) }),
       { material: 'steel', site: { windClass: 'C2' } },

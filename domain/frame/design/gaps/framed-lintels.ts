@@ -37,8 +37,9 @@ export function framedLintel(
   if (!lintel) return null
   const top = Math.min(panel.height, ...panel.parts.filter(isTopPlate).map(({ pos }) => pos[1]))
   const room = top - lintel.pos[1]
-  if (room < LEAST_HEAD) return null
   const section = sectionFor(lintel.material, [lintel.h, lintel.d], sections)
+  // What is left of one that is cut to less than half has an eighth of its stiffness: that is none.
+  if (room < Math.max(LEAST_HEAD, section.depth / 2)) return null
   return room + 1 < section.depth ? cutDown(section, room) : section
 }
 
