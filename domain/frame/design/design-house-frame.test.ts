@@ -454,10 +454,16 @@ describe('what is used up without a check is named, the worst first', () => {
       'The wind pushes gables and … Ground along y (50.3 kN on 37.4 kN)',
     ],
     [
-      'plates on both sides of a garage door in a storm',
+      'a plate beside a garage door in a storm',
       box(9000, 7000, { openings: doors('N', 4800, 700) }),
       { site: { windClass: 'C2' } },
-      'No check sizes bottom plates, … N-2 (409%), N-1 (172%)',
+      'No check sizes bottom plates, … N-1 (172%)',
+    ],
+    [
+      'a jamb at a joint of panels, where no anchor fits',
+      box(12_000, 10_000, { openings: doors('N', 2400, 4100) }),
+      {},
+      'Anchors of bottom plates beside … N-2 opening 1 (4.8 kN on nails that hold 2.3 kN)',
     ],
     [
       'a plate beside a hold-down that its bracing uses up',
@@ -600,7 +606,7 @@ describe('what is used up without a check is named, the worst first', () => {
   test('a lintel that fails its check is named for that alone, and its jambs beside it', () => {
     const garage = box(9000, 7000, { openings: doors('N', 4800, 1000) })
     const { warnings, assumptions } = designHouseFrame(garage, { material: 'timber', site: { windClass: 'N3' } })
-    const named = [...warnings, ...assumptions].flatMap((text) => text.match(/[\w ]*N-1 opening 1 \([^)]*\)/) ?? [])
+    const named = [...warnings, ...assumptions].flatMap((text) => text.match(/[\w ]*N-1 opening 1 \(\d+%[^)]*\)/) ?? [])
     expect(named).toEqual([
       expect.stringMatching(/^ Lintel N-1 opening 1 \(\d+%\)$/),
       expect.stringMatching(/^ N-1 opening 1 \(\d+% beside it\)$/),

@@ -60,6 +60,9 @@ interface HeldPlate {
   pulls: readonly PointLoad[]
 }
 
+/** A hold-down this near to an anchor stands in for it. As two they would clamp the plate. */
+const TOGETHER = 30
+
 /**
  * How the plate is held, first with all hold-downs, then without those that gave way. One that has too little left takes
  * that off the pulls around it, and holds no further.
@@ -69,7 +72,9 @@ function waysHeld(
   left: ReadonlyMap<number, number>,
   pulls: readonly PointLoad[],
 ): HeldPlate[] {
-  const held = ascending([...new Set([...anchors, ...left.keys()])])
+  const holdDowns = [...left.keys()]
+  const apart = anchors.filter((at) => holdDowns.every((x) => Math.abs(x - at) > TOGETHER))
+  const held = ascending([...apart, ...holdDowns])
   const shareAt = (at: number, { x }: PointLoad) => shareOf(held, held.indexOf(at), x)
   const weak = [...left].flatMap(([at, holds]) => {
     const pull = sum(pulls.map((load) => load.P * shareAt(at, load)))

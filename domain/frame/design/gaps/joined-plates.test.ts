@@ -18,9 +18,7 @@ test.each<[string, [pull: number, hold: number], [pull: number, hold: number], n
   ['harder than the nails carry', [9000, near], [0, near], NAILS],
   ['the other way', [0, near], [9000, near], -NAILS],
   ['one is held nearer to the joint', [2500, near], [2500, far], -1500],
-  ['a hold-down has enough left', [2000, near], [-8000, near], 2000],
-  ['a hold-down has too little left', [3000, near], [-1000, near], 2000],
-  ['no room for an anchor beside a doorway', [9000, loose], [1000, near], 9000],
+  ['no room for an anchor beside a doorway', [2000, loose], [1000, near], 2000],
 ])('what one plate hands to the next: %s', (_, [pull, hold], [otherPull, otherHold], handed) => {
   expect(handedOver({ pull, hold }, { pull: otherPull, hold: otherHold }, NAILS)).toBeCloseTo(handed, 6)
 })
@@ -42,25 +40,30 @@ test('a truss beside the end stud bends its own plate less, and the next one no 
   const bending = joinedPlates([one, next], [joint]).map(({ pulls }) =>
     pulls.reduce((moment, { x, P }) => moment + P * (x < 150 ? 150 - x : x - 2850), 0),
   )
-  // 6000 N, 80 mm past the anchor, are 480,000 N·mm.
-  expect(bending).toEqual([240_000, 240_000])
+  // Of 6000 N, 80 mm past its anchor, the nails hand 2250 N to the other end stud, 125 mm past its own.
+  expect(bending).toEqual([281_250, 300_000])
 })
 
 const door: PlanOpening = { id: 'o1', wall: 'N', offset: 3000, w: 1800, h: 2100, sill: 0, kind: 'door' }
 const window: PlanOpening = { id: 'o1', wall: 'N', offset: 2000, w: 1800, h: 1200, sill: 900, kind: 'window' }
 
+type Size = [width: number, depth: number]
+
 // A plate holds 0.8 × 17 MPa × 90 × 45² / 6 = 413,100 N·mm.
-test.each<[string, number, NonNullable<FrameSpec['site']>['windClass'], PlanOpening, string | null]>([
-  // The jamb brings 4669 N to the next panel, whose end stud has 2726 N, 127.5 mm past its anchor.
-  ['a doorway ends at the joint', 12_000, 'N3', door, 'N-2 (228%)'],
+test.each<[string, Size, NonNullable<FrameSpec['site']>['windClass'], PlanOpening[], string | null]>([
+  // The nails bring 2250 N of the jamb to the next panel, whose end stud has 2726 N, 127.5 mm past its anchor.
+  ['a doorway ends at the joint', [12_000, 9000], 'N3', [door], 'N-2 (154%)'],
   // The jamb has 9606 N, 67.5 mm past the anchor. Five nails hand 2250 N to the next panel.
-  ['a window ends at the joint', 7000, 'C1', window, 'N-1 (120%)'],
+  ['a window ends at the joint', [7000, 9000], 'C1', [window], 'N-1 (120%)'],
   // Half of it stands on either panel.
-  ['a truss stands over the joint', 10_000, 'N4', window, null],
-])('bottom plates in the wind where %s', (_, width, windClass, opening, tooWeak) => {
+  ['a truss stands over the joint', [10_000, 9000], 'N4', [window], null],
+  // The longest panel gets the bracing, and so the hold-downs.
+  ['panels differ by a millimetre', [13_420, 8000], 'N3', [], null],
+  ['a hold-down stands 10 mm beside an anchor', [5000, 7000], 'N3', [{ ...window, offset: 1000 }], null],
+])('bottom plates in the wind where %s', (_, [width, depth], windClass, openings, tooWeak) => {
   const plan = linePlan(
-    { N: [0, 0, width, 0], E: [width, 0, width, 9000], S: [width, 9000, 0, 9000], W: [0, 9000, 0, 0] },
-    { level: { name: '', ffl: 0, ceilingH: 2400 }, openings: [opening] },
+    { N: [0, 0, width, 0], E: [width, 0, width, depth], S: [width, depth, 0, depth], W: [0, depth, 0, 0] },
+    { level: { name: '', ffl: 0, ceilingH: 2400 }, openings },
   )
   const { assumptions } = designHouseFrame(plan, {
     material: 'timber',

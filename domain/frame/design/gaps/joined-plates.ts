@@ -6,6 +6,7 @@ import { screwShearSameGauge } from '@/domain/frame/members/lgs-screws'
 import { clamp } from '@/domain/frame/members/member-capacity'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
+import type { FrameOpening } from '@/domain/joinery/model/build-model'
 import { dist, dot } from '@/domain/plans/geometry'
 import { sum } from '@/domain/shared/numbers'
 
@@ -79,14 +80,14 @@ export function trussesAtJoints(
 const NAIL_KN = 0.45
 
 /** What the fasteners between two end studs carry. */
-function fastenersHold({ height, params }: FramePanel, sections?: readonly FrameSection[]): number {
+export function fastenersHold({ height, params }: FramePanel, sections?: readonly FrameSection[]): number {
   const bmt = sectionByKey(params.member, sections)?.profile?.bmt
   return 1000 * fastenersAtEnd(height) * (bmt ? screwShearSameGauge(bmt) : NAIL_KN)
 }
 
 /** What a plate brings to a joint. */
 export interface JointSide {
-  /** What bends its end, as a pull at its last stud, without what hold-downs take. Below 0 these have some left. */
+  /** What lifts its end, without what hold-downs there take. */
   pull: number
   /** How firmly its end is held, to compare it with the other's. 0 if nothing holds it. */
   hold: number
@@ -94,59 +95,47 @@ export interface JointSide {
 
 /** What the first plate hands to the other; below 0 it takes. `most` is what the fasteners carry. */
 export function handedOver(one: JointSide, other: JointSide, most: number): number {
-  const pull = one.pull + other.pull
   const hold = one.hold + other.hold
-  const kept = hold > 0 ? (pull * one.hold) / hold : 0
-  // What the hold-downs of one have left does for both.
-  const handed = pull > 0 ? one.pull - kept : Math.max(0, one.pull) - Math.max(0, other.pull)
-  // Beside a doorway there may be no room for an anchor: then all of the pull hangs on the next panel.
-  return one.hold === 0 || other.hold === 0 ? handed : clamp(handed, -most, most)
+  const kept = hold > 0 ? ((one.pull + other.pull) * one.hold) / hold : one.pull
+  return clamp(one.pull - kept, -most, most)
 }
 
-/** Doorways have no plate: whether a place is on the piece that ends there. */
-function isOnLastPiece({ params }: FramePanel, end: number, x: number): boolean {
-  const doorways = (params.openings ?? []).filter(({ sill = 0 }) => sill === 0)
-  return doorways.every((door) => Math.abs(x - end) < Math.abs(door.x + door.w / 2 - end))
+/** The jamb of a doorway so near to a joint that no anchor fits between them. All that lifts it hangs on the next panel. */
+export interface HangingJamb {
+  /** The doorway's place among the openings of its panel. */
+  opening: number
+  pull: number
 }
 
-/** How far from an end of a plate its last stud and its last anchor are. */
-interface LastOnes {
-  stud: number
-  /** Infinitely far, where a doorway leaves no room for one. */
-  anchor: number
+export function hangingJamb(
+  { panel, anchors, pulls }: Pick<LiftedPlate, 'panel' | 'anchors' | 'pulls'>,
+  end: number,
+): HangingJamb | null {
+  const openings = panel.params.openings ?? []
+  const away = ({ x, w }: FrameOpening) => Math.abs(x + w / 2 - end)
+  const [doorway] = openings.filter(({ sill = 0 }) => sill === 0).sort((one, other) => away(one) - away(other))
+  if (!doorway) return null
+  const isBeside = (x: number) => Math.abs(x - end) < away(doorway)
+  if (anchors.some(isBeside)) return null
+  const lifting = pulls.filter(({ x }) => isBeside(x)).map(({ P }) => P)
+  return { opening: openings.indexOf(doorway), pull: Math.max(0, sum(lifting)) }
 }
-
-function lastOnes({ panel, anchors, left, pulls }: LiftedPlate, end: number): LastOnes {
-  const stud = Math.min(...pulls.map(({ x }) => Math.abs(x - end)))
-  const places = [...anchors, ...left.keys()].filter((x) => !isAtEnd(end, x) && isOnLastPiece(panel, end, x))
-  return { stud: isAtEnd(0, stud) ? stud : 0, anchor: Math.min(...places.map((x) => Math.abs(x - end))) }
-}
-
-/** How much a pull so far from an end bends the plate over its last anchor: 1 at the last stud, less at those before it. */
-const leverAt = ({ stud, anchor }: LastOnes, away: number): number =>
-  anchor < Number.POSITIVE_INFINITY ? (anchor - away) / (anchor - stud) : 1
 
 function sideOf(plate: LiftedPlate, end: number): JointSide {
-  const last = lastOnes(plate, end)
-  const isAnchored = last.anchor < Number.POSITIVE_INFINITY
-  const lifting = plate.pulls.filter(({ x }) => (isAnchored ? isAtEnd(end, x) : isOnLastPiece(plate.panel, end, x)))
-  const holdDowns = [...plate.left].filter(([x, N]) => isAtEnd(end, x) && N > 0).map(([x, N]) => ({ x, P: -N }))
-  return {
-    pull: sum([...lifting, ...holdDowns].map(({ x, P }) => P * leverAt(last, Math.abs(x - end)))),
-    // The farther a plate runs on past its last anchor, the more its end gives way: by about the square.
-    hold: 1 / (last.anchor - last.stud) ** 2,
-  }
+  const jamb = hangingJamb(plate, end)
+  if (jamb) return { pull: jamb.pull, hold: 0 }
+  const lifting = plate.pulls.filter(({ x, P }) => P > 0 && isAtEnd(end, x)).map(({ P }) => P)
+  const held = [...plate.left].filter(([x, N]) => N > 0 && isAtEnd(end, x)).map(([, N]) => N)
+  const toAnchor = Math.min(...plate.anchors.map((x) => Math.abs(x - end)))
+  // The farther a plate runs on past its last anchor, the more its end gives way: by about the square.
+  return { pull: Math.max(0, sum(lifting) - sum(held)), hold: 1 / toAnchor ** 2 }
 }
 
-/**
- * What comes to an end, its last stud gets. What goes is taken off the stud that pulls hardest, by as much bending: the
- * last one may pull less than that, and a plate isn't bent by what presses on it.
- */
+/** What comes to an end, its last stud gets. What goes is taken off the stud that pulls hardest there. */
 function pulledMore(plate: LiftedPlate, end: number, P: number): LiftedPlate {
   const rank = (stud: PointLoad) => (P < 0 ? -stud.P : Math.abs(stud.x - end))
   const [stud] = plate.pulls.filter(({ x }) => isAtEnd(end, x)).sort((one, other) => rank(one) - rank(other))
-  const x = stud?.x ?? end
-  return { ...plate, pulls: [...plate.pulls, { x, P: P / leverAt(lastOnes(plate, end), Math.abs(x - end)) }] }
+  return { ...plate, pulls: [...plate.pulls, { x: stud?.x ?? end, P }] }
 }
 
 /** The plates with what they hand to each other. */

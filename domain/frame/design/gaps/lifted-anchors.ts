@@ -1,10 +1,12 @@
 import { connectorTable } from '@/domain/frame/bracing/connectors'
 import { pullsOnAnchors } from '@/domain/frame/bracing/plate-anchors'
-import type { MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { CLEARLY, type MemberUse } from '@/domain/frame/design/gaps/design-gap'
+import { fastenersHold, hangingJamb, jointsInLine, trussesAtJoints } from '@/domain/frame/design/gaps/joined-plates'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
+import { liftingTrusses, pullsOnPlates } from '@/domain/frame/design/roof-loads/lifted-plates'
 import { panelsUnderRoof } from '@/domain/frame/design/roof-loads/truss-heels'
 import { SURE_WEIGHT } from '@/domain/frame/records/design-loads'
-import { frameKey } from '@/domain/frame/records/frame-key'
+import { frameKey, openingName } from '@/domain/frame/records/frame-key'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import { dot, sub } from '@/domain/plans/geometry'
 import { groupBy } from '@/domain/shared/lists'
@@ -49,11 +51,30 @@ function liftedPanels(pass: DesignPass, key: string, panels: readonly FramePanel
   })
 }
 
-/** The worst anchor of each panel that carries the roof, on the lowest storey or on those above. */
+/** Where no anchor fits beside a doorway, what fixes its panel to the next one has to hold the jamb. */
+function hangingJambs(pass: DesignPass, panels: readonly FramePanel[]): MemberUse[] {
+  const { tieDown, spec } = pass
+  const rows = new Map(tieDown?.anchors.map((row) => [row.panel, row]))
+  const joints = jointsInLine(panels)
+  const lifting = pullsOnPlates(pass, trussesAtJoints(liftingTrusses(pass), joints))
+  const uses = joints.flat().flatMap(({ panel, end }) => {
+    const [row, pulls] = [rows.get(panel.label), lifting.get(panel)]
+    const jamb = row && pulls && hangingJamb({ panel, anchors: row.positions, pulls }, end)
+    if (!jamb) return []
+    const holds = fastenersHold(panel, spec.sections)
+    const [kN, heldKN] = [jamb.pull, holds].map((N) => roundTo(N / 1000, 1))
+    const figures = `${kN} kN on ${spec.material === 'steel' ? 'screws' : 'nails'} that hold ${heldKN} kN`
+    return [{ name: openingName(panel, jamb.opening), use: jamb.pull / holds, figures }]
+  })
+  return uses.filter(({ use }) => use > CLEARLY)
+}
+
+/** The worst anchor of each panel that carries the roof, on the lowest storey or on those above, and jambs without one. */
 export function liftedAnchors(pass: DesignPass, on: 'lowest' | 'upper'): MemberUse[] {
   const carrying = new Set([...panelsUnderRoof(pass)].map(({ label }) => label))
   const panels = pass.panels.filter(({ level }) => (level === pass.storeys[0]?.index) === (on === 'lowest'))
-  return [...groupBy(panels, ({ level = 0, wallId }) => frameKey(level, wallId))]
+  const anchors = [...groupBy(panels, ({ level = 0, wallId }) => frameKey(level, wallId))]
     .flatMap(([key, ofWall]) => liftedPanels(pass, key, ofWall))
     .filter(({ name }) => carrying.has(name))
+  return [...anchors, ...hangingJambs(pass, panels)]
 }
