@@ -13,6 +13,7 @@ import {
   waitingText,
 } from '@/components/forms/unsent-work'
 import { Button, IconButton } from '@/components/ui'
+import { useTextScale } from '@/components/ui/text-scale'
 import { radius, spacing, tones, type } from '@/components/ui/theme'
 
 export interface UnsentListProps {
@@ -81,15 +82,18 @@ export interface UnsentRowProps {
   onThrowAway: () => void
 }
 
-export const UnsentRow = ({ text, sending, disabled = false, onSend, onThrowAway }: UnsentRowProps) => (
-  <View style={styles.work}>
-    <Text role="status" numberOfLines={3} style={[type.bodySmall, styles.text]}>
-      {text}
-    </Text>
-    <Button compact variant="secondary" label="Send again" loading={sending} disabled={disabled} onPress={onSend} />
-    <IconButton icon="close" label="Throw it away" disabled={sending || disabled} onPress={onThrowAway} />
-  </View>
-)
+export function UnsentRow({ text, sending, disabled = false, onSend, onThrowAway }: UnsentRowProps) {
+  const lines = Math.ceil(3 * useTextScale())
+  return (
+    <View style={styles.work}>
+      <Text role="status" numberOfLines={lines} style={[type.bodySmall, styles.text]}>
+        {text}
+      </Text>
+      <Button compact variant="secondary" label="Send again" loading={sending} disabled={disabled} onPress={onSend} />
+      <IconButton icon="close" label="Throw it away" disabled={sending || disabled} onPress={onThrowAway} />
+    </View>
+  )
+}
 
 const styles = StyleSheet.create({
   // After days without a signal there may be many: the screen below stays in reach.
