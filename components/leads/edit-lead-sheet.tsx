@@ -53,7 +53,7 @@ interface Details {
   typed: Partial<Inputs>
   /** The firm's own fields. */
   fields: FieldValues
-  /** How its amounts are typed: with GST or without. Null while that is as usual. */
+  /** Whether its amounts are with GST. Null while nothing is typed: as usual. */
   isIncGst: boolean | null
 }
 const NO_DETAILS: Details = { typed: {}, fields: {}, isIncGst: null }
@@ -69,7 +69,7 @@ function useDetails(lead: LeadView, own: readonly CustomField[], usualEntry: Mon
   const entry = isIncGst === null ? usualEntry : isIncGst ? 'inc' : 'ex'
   const isMoney = (key: string) => own.some((field) => field.key === key && field.field_type === 'money')
   const change = (changed: Partial<Details>) => {
-    if (!form.isSending) form.change(changed)
+    if (!form.isSending) form.change({ isIncGst: entry === 'inc', ...changed })
   }
 
   const switchEntry = (next: MoneyEntry) => {
@@ -90,6 +90,7 @@ function useDetails(lead: LeadView, own: readonly CustomField[], usualEntry: Mon
     return field_type === 'money' ? moneyForTyping(stored, entry) : stored
   }
   const plain = typedDetails(own, { ...typed, money_entry: entry, fields })
+  const withoutInput = Object.entries(fields).filter(([key]) => !own.some((field) => field.key === key))
   return {
     form,
     inputs: { ...inputsOf(lead, entry), ...typed },
@@ -98,8 +99,10 @@ function useDetails(lead: LeadView, own: readonly CustomField[], usualEntry: Mon
     fieldValue,
     change: (changed: Partial<Inputs>) => change({ typed: { ...typed, ...changed } }),
     changeField: (key: string, value: unknown) => change({ fields: { ...fields, [key]: value } }),
-    /** What of it is to be saved. Null while something in it is no figure. */
-    payload: plain && detailsPayload(lead, own, plain),
+    /** What of it is to be saved now: "tomorrow" is another day by then. Null while something in it is no figure. */
+    read: () => plain && detailsPayload(lead, own, plain),
+    /** On a poor signal the firm's own fields may be missing: what was typed into them waits for another time. */
+    left: withoutInput.length > 0 ? { ...form.values, typed: {}, fields: Object.fromEntries(withoutInput) } : null,
   }
 }
 
@@ -119,8 +122,9 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
   const { lead, fields, missing, pipeline, onClose, onSaved } = props
   const { moneyEntry, jobTypes, quoteDueLabel } = pipelineEditView(pipeline)
   const details = useDetails(lead, fields, moneyEntry)
-  const { form, payload, inputs, entry, change } = details
-  const isChanged = !payload || payload.errors.length > 0 || payload.body !== null
+  const { form, inputs, entry, change, left } = details
+  const payload = details.read()
+  const isChanged = !payload || payload.errors.length > 0 || payload.body !== null || left !== null
   const [isFromBefore, setFromBefore] = useState(!form.isEmpty)
   // Only the answer was lost.
   // biome-ignore lint/correctness/useExhaustiveDependencies: when the sheet opens
@@ -132,16 +136,17 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
   const tellFault = useSaveFault(setFault)
 
   const save = async () => {
-    if (!payload) return
-    const { errors: refusals, body } = payload
+    const checked = details.read()
+    if (!checked) return
+    const { errors: refusals, body } = checked
     if (refusals.length > 0) return setFault(refusals.join(' '))
     if (!body) {
-      form.clear()
+      if (!left) form.clear()
       return onClose()
     }
     setFault(null)
     try {
-      await form.send(() => crmApi.updateFields(lead.id, body))
+      await form.send(() => crmApi.updateFields(lead.id, body), left ? () => left : undefined)
       onSaved()
     } catch (failure) {
       tellFault("Couldn't save the details", savingMessage(failure))

@@ -2,6 +2,7 @@ import { router } from 'expo-router'
 import { type ReactNode, useRef, useState } from 'react'
 import { ScrollView, StyleSheet, Text, type TextInput, View } from 'react-native'
 import { crmApi } from '@/client/crm-api'
+import { NO_CONNECTION } from '@/client/requests/api-error'
 import { wasSavedBefore } from '@/client/requests/save-id'
 import { unlessWithheld } from '@/client/withheld'
 import { FixFirst } from '@/components/forms/fix-first'
@@ -60,6 +61,22 @@ export default function QuickAddScreen() {
   )
 }
 
+/** Null while something in it is no figure. */
+function payloadOf(values: QuickAddValues, place: ReturnType<typeof placeOfNewLead>, { fields: own }: PipelineSetup) {
+  const fields = typedFields(own, place.values)
+  return fields && quickAddPayload({ ...values, ...place, fields }, own)
+}
+
+/** The firm's own fields can't be read without a signal, and what was typed into them before has no input then. */
+const hasInputs = (setup: PipelineSetup, { fields }: QuickAddValues): boolean =>
+  Object.keys(fields).every((key) => setup.fields.some((field) => field.key === key))
+
+async function readWholeSetup(): Promise<PipelineSetup> {
+  const { setup, isWhole } = await crmApi.setupAsRead()
+  if (!isWhole) throw new Error(NO_CONNECTION)
+  return setup
+}
+
 function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipelineId?: string }) {
   const isInFront = useIsInFront()
   const form = useForm('new lead', EMPTY_LEAD)
@@ -76,17 +93,22 @@ function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipel
   const { pipelines, pipeline, stages, stage, required, optional } = place
   /** What is filled in stays with the pipeline and the stage that are seen above it. */
   const change = (filled: Partial<QuickAddValues>) =>
-    form.change({ pipelineId: pipeline?.id ?? null, stageId: shown.stageId, ...filled })
+    form.change({ pipelineId: shown.pipelineId ?? pipeline?.id ?? null, stageId: shown.stageId, ...filled })
 
-  const fields = typedFields(setup.fields, place.values)
+  const isReadable = typedFields(setup.fields, place.values) !== null
 
   const add = async () => {
-    if (!fields) return
-    const { errors: refusals, body } = quickAddPayload({ ...values, pipeline, stage, fields }, setup.fields)
+    const payload = payloadOf(values, place, setup)
+    if (!payload) return
+    const { errors: refusals, body } = payload
     if (!body) return setErrors(refusals)
     setErrors([])
     try {
-      const { id } = await form.send((saveId) => crmApi.createLead(body, { saveId }))
+      const { id } = await form.send(async (saveId) => {
+        const whole = hasInputs(setup, values) ? null : await readWholeSetup()
+        const all = whole && payloadOf(values, placeOfNewLead(whole, shown, shownPipelineId), whole)
+        return crmApi.createLead(all?.body ?? body, { saveId })
+      })
       // The person may have gone elsewhere meanwhile.
       if (isInFront()) router.replace(`/leads/${encodeURIComponent(id)}` as never)
     } catch (failure) {
@@ -211,13 +233,13 @@ function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipel
         )}
         {errors.length > 0 && <Notice tone="red">{errors.join(' ')}</Notice>}
         <View style={styles.group}>
-          <FixFirst when={!fields} />
+          <FixFirst when={!isReadable} />
           <Button
             variant="accent"
             icon="add"
             label="Add the lead"
             loading={form.isSending}
-            disabled={!values.title.trim() || !fields}
+            disabled={!values.title.trim() || !isReadable}
             onPress={add}
             style={styles.submit}
           />
