@@ -1,6 +1,6 @@
 import type { PhotoFile } from '@/client/photos'
 import { api } from '@/client/requests/api'
-import { fieldOf } from '@/client/requests/api-error'
+import { fieldOf, isInDoubt } from '@/client/requests/api-error'
 import type { SaveOptions } from '@/client/requests/save-id'
 import { notEmpty } from '@/client/requests/timed-fetch'
 import { webForm } from '@/client/requests/web'
@@ -48,6 +48,22 @@ export const entriesApi = {
   /** Sets what kind of paper a document is. Never fails: one whose kind was not set is read all the same. */
   async setKind(documentId: string, kind: string): Promise<void> {
     await api(`${pathOf(documentId)}/intent/kind`, { method: 'PUT', body: { kind } }).catch(() => undefined)
+  },
+
+  /**
+   * Files a photo with another job than before. False where the service refuses, as when it is recorded there already, or
+   * knows no such thing: the photo is filed anew then.
+   */
+  async move(documentId: string, kind: string, projectId: string): Promise<boolean> {
+    try {
+      const body = { kind, project_id: projectId }
+      return (
+        fieldOf(await api(`${pathOf(documentId)}/intent/kind`, { method: 'PUT', body }), 'project_id') === projectId
+      )
+    } catch (failure) {
+      if (isInDoubt(failure)) throw failure
+      return false
+    }
   },
 
   /** An empty answer says that nothing could be read off it. */

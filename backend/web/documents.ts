@@ -1,5 +1,5 @@
 import { readPaper } from '@/backend/web/paper-reader'
-import { BadRequest } from '@/backend/web/serving/bodies'
+import { BadRequest, id, maybe } from '@/backend/web/serving/bodies'
 import { checked, demandJob } from '@/backend/web/serving/firm-data'
 import { demand } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
@@ -30,18 +30,30 @@ async function documentOf({ context }: FirmCall, documentId: string) {
   throw new BadRequest('This document is not here any more.', 404)
 }
 
+const isRecorded = ({ backend }: FirmCall, documentId: string): Promise<boolean> =>
+  backend.asService(async (sql) => {
+    const { rows } = await sql.query('select from platform.entries where document_id = $1 limit 1', [documentId])
+    return rows.length > 0
+  })
+
+/** Who has photographed a paper may correct what it is, and which job it is of. */
 const setKind = forFirm('PUT /api/documents/:id/intent/kind', async (call) => {
   demand(call, 'documents.edit')
-  const { kind } = await call.json({ kind: text() })
+  const { kind, project_id: projectId } = await call.json({ kind: text(), project_id: maybe(id) })
   if (!isDocumentKind(kind)) return refuse(400, `"${kind}" is no kind of document.`)
-  const { id } = await documentOf(call, call.params.id)
+  const document = await documentOf(call, call.params.id)
+  const isMoved = projectId && projectId !== document.project_id
+  if (isMoved) {
+    await demandJob(call, projectId)
+    if (await isRecorded(call, document.id)) return refuse(409, 'This paper is recorded on its job already.')
+  }
   checked(
     await call.context.db
       .from('documents')
-      .update({ type: legacyTypeForKind(kind) })
-      .eq('id', id),
+      .update({ type: legacyTypeForKind(kind), ...(isMoved && { project_id: projectId }) })
+      .eq('id', document.id),
   )
-  return { kind }
+  return { kind, ...(projectId && { project_id: projectId }) }
 })
 
 /** Takes only "store": nothing further happens to a document here. */

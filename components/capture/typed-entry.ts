@@ -1,13 +1,14 @@
-import { parseEntryDate } from '@/domain/documents/entry-check'
+import { cleanField, parseEntryDate } from '@/domain/documents/entry-check'
 import type {
   EntryField,
   EntryFieldType,
   EntryForm,
+  EntryOption,
   EntryRow,
   EntryValue,
   EntryValues,
 } from '@/domain/documents/entry-form'
-import { type EntryState, inputText } from '@/domain/documents/entry-state'
+import { blankEntry, type EntryState, editEntry, inputText, PICKER_TYPES } from '@/domain/documents/entry-state'
 import { type FigureOptions, readFigure } from '@/domain/shared/typed-figures'
 
 /** What stands in an entry's form as the check of entries reads it, and what can't be saved as it stands. */
@@ -56,4 +57,60 @@ export function typedEntry(form: EntryForm, { values }: Pick<EntryState, 'values
     return [key, plainValue(key, field, value)]
   })
   return { values: { ...values, ...Object.fromEntries(plain) }, refused }
+}
+
+// Typed over what was read -------------------------------------------------------------------------------------------
+
+/** Under which a typed value stands: a record of one job means nothing on another. */
+const keyOnJob = ({ key, type }: EntryField, projectId: string): string =>
+  PICKER_TYPES.has(type) ? `${key} ${projectId}` : key
+
+/** Everything that was typed for a paper, with one more value. What is as empty as before anybody typed is no such value. */
+export function withTyped(typed: EntryValues, field: EntryField, value: EntryValue, on: PaperOnJob): EntryValues {
+  const { [keyOnJob(field, on.projectId)]: _, ...others } = typed
+  const wasRead = on.read?.read.includes(field.key)
+  const blank = blankEntry(on.form.kind).values[field.key]
+  const isUntouched = !wasRead && JSON.stringify(value || null) === JSON.stringify(blank || null)
+  return isUntouched ? others : { ...others, [keyOnJob(field, on.projectId)]: value }
+}
+
+export interface PaperOnJob {
+  form: EntryForm
+  projectId: string
+  /** What was read off its photo. */
+  read: EntryState | null
+}
+
+export interface EnteredPaper {
+  entry: EntryState
+  /** What the photo says where something else stands in the form, by field. */
+  photoSays: EntryValues
+}
+
+const TOTAL = 'total_inc_gst'
+const GST = 'gst_amount'
+
+/** What a person typed stands before what was read, whichever came first. GST that was read is that of the total beside it. */
+export function enteredPaper({ form, projectId, read }: PaperOnJob, typed: EntryValues): EnteredPaper {
+  const paper = read ?? blankEntry(form.kind)
+  const isTyped = (field: EntryField) => Object.hasOwn(typed, keyOnJob(field, projectId))
+  const meaningOf = (field: EntryField, { values }: EntryState) =>
+    JSON.stringify(cleanField(field, values[field.key] ?? null, '', []))
+  const differs = (field: EntryField, entry: EntryState) => meaningOf(field, entry) !== meaningOf(field, paper)
+
+  const entered = form.fields
+    .filter(isTyped)
+    .reduce((entry, field) => editEntry(entry, field.key, typed[keyOnJob(field, projectId)] ?? null), paper)
+  const hasOwnTotal = form.fields.some((field) => field.key === TOTAL && isTyped(field) && differs(field, entered))
+  const entry = hasOwnTotal && entered.read.includes(GST) ? editEntry(entered, GST, null) : entered
+  const others = form.fields.filter((field) => paper.read.includes(field.key) && differs(field, entry))
+  return { entry, photoSays: Object.fromEntries(others.map(({ key }) => [key, paper.values[key] ?? null])) }
+}
+
+/** A value in words, as "Studs 40, Beams 12". */
+export function valueInWords(value: EntryValue, options: readonly EntryOption[]): string {
+  if (typeof value === 'boolean') return value ? 'yes' : 'no'
+  if (Array.isArray(value)) return value.map((row) => Object.values(row).filter(Boolean).join(' ')).join(', ')
+  const text = inputText(value)
+  return options.find((option) => option.value === text)?.label ?? text
 }

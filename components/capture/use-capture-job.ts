@@ -4,6 +4,7 @@ import { keyValueStore } from '@/client/platform/key-value-store'
 import { type ProjectListRecord, projectsApi } from '@/client/projects-api'
 import { errorMessage, NO_CONNECTION, TOO_SLOW } from '@/client/requests/api-error'
 import { jobChosenAtOnce, jobsToPick } from '@/components/capture/capture-model'
+import type { CaptureJob, CaptureParams } from '@/components/capture/captured'
 import { useIsShown } from '@/components/ui/use-is-shown'
 
 const LAST_PROJECT = 'tarnel.capture.lastProject'
@@ -14,26 +15,12 @@ const lastJobs = () => keptValue('jobs to capture for', NO_JOBS)
 /** Where no list was ever shown on this phone. */
 const USUAL_JOBS = 4
 const NO_SIGNAL: ReadonlySet<string> = new Set([NO_CONNECTION, TOO_SLOW])
-const CHOSEN_JOB = 'job that is captured for'
-
-export interface CaptureJob {
-  id: string
-  name: string
-}
-
-/** The job that the screen was opened for, if any. */
-interface OpenedFor {
-  projectId?: string
-  name?: string
-  /** The job that was picked before the page was loaded anew. */
-  pickedId?: string
-}
 
 /**
- * The job that is captured for, and the live jobs to choose from on a screen that was opened without one. `isBegun`:
- * something was captured before.
+ * The job that is captured for, and the live jobs to choose from on a screen that was opened without one. `begunFor`: that
+ * of what was captured before.
  */
-export function useCaptureJob({ projectId, name, pickedId }: OpenedFor, isBegun: () => boolean) {
+export function useCaptureJob({ projectId, name, pickedId }: CaptureParams, begunFor: () => CaptureJob | null) {
   const isAsked = !projectId
   const isShown = useIsShown()
   const [jobs, setJobs] = useState<ProjectListRecord[] | undefined>(isAsked ? undefined : [])
@@ -41,13 +28,9 @@ export function useCaptureJob({ projectId, name, pickedId }: OpenedFor, isBegun:
   const [isPicking, setPicking] = useState(false)
   const [noJobs, setNoJobs] = useState<string | null>(null)
   const [rowsToCome, setRowsToCome] = useState(USUAL_JOBS)
-  const begun = useRef(isBegun)
-  begun.current = isBegun
+  const begun = useRef(begunFor)
+  begun.current = begunFor
   const pickedBefore = useRef(pickedId)
-
-  useEffect(() => {
-    if (chosenId) keptValue(CHOSEN_JOB, '').set(chosenId)
-  }, [chosenId])
 
   useEffect(() => {
     const lastUsed = keyValueStore.getItem(LAST_PROJECT).catch(() => null)
@@ -66,9 +49,9 @@ export function useCaptureJob({ projectId, name, pickedId }: OpenedFor, isBegun:
       if (hasShown) return
       hasShown = true
       // What was begun for one job before the app was closed never goes to another.
-      const beforeId = pickedBefore.current ?? (begun.current() ? keptValue(CHOSEN_JOB, '').read() : undefined)
+      const beforeId = pickedBefore.current ?? begun.current()?.id
       const before = live.find(({ id }) => id === beforeId)
-      const chosen = before?.id ?? jobChosenAtOnce(live, lastUsed)
+      const chosen = beforeId ? (before?.id ?? null) : jobChosenAtOnce(live, lastUsed)
       setChosenId(chosen)
       setPicking(chosen === null)
     }
@@ -96,8 +79,10 @@ export function useCaptureJob({ projectId, name, pickedId }: OpenedFor, isBegun:
 
   const picked = jobs?.find(({ id }) => id === chosenId)
   const pickedJob: CaptureJob | null = picked ? { id: picked.id, name: picked.name ?? '' } : null
+  // A paper that waited can be gone on with before the jobs are there.
+  const jobBefore: CaptureJob | null = !jobs && pickedId ? { id: pickedId, name: name ?? '' } : null
   return {
-    job: projectId ? { id: projectId, name: name || 'This job' } : pickedJob,
+    job: projectId ? { id: projectId, name: name || 'This job' } : (pickedJob ?? jobBefore),
     jobs,
     /** How many rows the jobs will probably take: the one that was used last, or the open list. */
     rowsToCome,

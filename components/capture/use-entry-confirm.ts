@@ -1,23 +1,19 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { type EntryChoices, entriesApi, type SavedEntry } from '@/client/entries-api'
 import { useFirmTimeZone } from '@/client/firm-time-zone'
-import type { PhotoFile } from '@/client/photos'
 import { haptics } from '@/client/platform/haptics'
 import { errorMessage } from '@/client/requests/api-error'
-import { type CheckedPaper, useCheckedPaper } from '@/components/capture/checked-paper'
-import { dayRefusal, typedEntry } from '@/components/capture/typed-entry'
+import type { Captured, PaperPhoto } from '@/components/capture/captured'
+import { dayRefusal, enteredPaper, typedEntry, withTyped } from '@/components/capture/typed-entry'
 import { usePaperPhoto } from '@/components/capture/use-paper-photo'
-import { useForm } from '@/components/forms/use-form'
+import type { Form } from '@/components/forms/use-form'
 import { useSaveFault } from '@/components/forms/use-save-fault'
 import { useIsShown } from '@/components/ui/use-is-shown'
 import type { EntryField, EntryValue } from '@/domain/documents/entry-form'
 import { ENTRY_KINDS } from '@/domain/documents/entry-kinds'
 import {
-  blankEntry,
   CAPTURE_ENTRY_TILE,
   type CaptureEntryKind,
-  type EntryState,
-  editEntry,
   entryProblems,
   entrySaveBody,
   fieldProblem,
@@ -32,15 +28,11 @@ export interface EntryConfirmProps {
   kind: CaptureEntryKind
   projectId: string
   projectName: string
-  photo: PhotoFile | null
-  /** It comes back as it was before the page was loaded anew. */
-  leftOpen?: CheckedPaper
+  /** The form of the capture that the paper is part of. */
+  draft: Form<Captured>
   /** Whether this person may file a photo on the job. */
   canFile: boolean
-  /** The document that this photo became before. */
-  filedId: string | null
-  onFiled: (photo: PhotoFile, documentId: string) => void
-  onRecorded?: () => void
+  onRecorded: () => void
   onBack: () => void
   onAnother: () => void
 }
@@ -54,62 +46,54 @@ const latestToday = (timeZone: string | null): string => {
   return timeZone === null || firmDay({ timeZone }) > here ? addDays(here, 1) : here
 }
 
-/** What was typed or corrected, for the photo that it belongs to. Some phones call every photo "image.jpg". */
-const UNTOUCHED = {
-  photo: null as PhotoFile | null,
-  documentId: null as string | null,
-  entry: null as EntryState | null,
-}
+/** What is left of a capture once its paper is recorded. */
+const withoutPaper =
+  (photo: PaperPhoto | undefined) =>
+  (now: Captured): Captured => ({
+    ...now,
+    photos: photo ? now.photos.filter(({ uploadId }) => uploadId !== photo.uploadId) : now.photos,
+    typed: {},
+  })
 
 /** What the photo says is checked by the person and saved. */
-export function useEntryConfirm(props: EntryConfirmProps) {
-  const { kind, projectId, canFile, leftOpen, onFiled, onRecorded, ...given } = props
+export function useEntryConfirm({ kind, projectId, canFile, draft, onRecorded }: EntryConfirmProps) {
   const form = ENTRY_KINDS[kind]
   const isShown = useIsShown()
-  const firstPhoto = leftOpen ? leftOpen.photo : canFile ? given.photo : null
-  const typed = useForm(`entry ${kind} ${projectId}`, UNTOUCHED)
-  const [read, setRead] = useState(leftOpen?.read ?? null)
-  const [before] = useState(() => (typed.values.photo?.uri === firstPhoto?.uri && typed.values.entry) || read)
-  const [entry, setEntry] = useState(() => before ?? blankEntry(kind))
-  // Fields keep their place while a person edits: only a read moves them.
-  const [layout, setLayout] = useState(() => fieldsToShow(form, entry))
-
+  const [first] = draft.values.photos
+  const photo = (canFile && first) || null
   const paper = usePaperPhoto({
     kind,
     projectId,
-    firstPhoto,
-    firstDocumentId: leftOpen?.documentId ?? (before && typed.values.documentId) ?? given.filedId,
-    isTyped: before !== null,
-    onFiled,
-    onRead: (next) => {
-      setRead(next)
-      setEntry(next)
-      setLayout(fieldsToShow(form, next))
-      typed.change(UNTOUCHED)
-    },
+    photo,
+    onTaken: (taken) => draft.change(({ photos }) => ({ photos: [taken, ...photos] })),
+    onChange: ({ uploadId }, change) =>
+      draft.change(({ photos }) => ({
+        photos: photos.map((one) => (one.uploadId === uploadId ? { ...one, ...change } : one)),
+      })),
   })
-  const { photo, documentId, stage } = paper
+  const { documentId, read, stage } = paper
+  const onJob = { form, projectId, read }
+  const { entry, photoSays } = enteredPaper(onJob, draft.values.typed)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: fields keep their place while a person edits, only a read moves them
+  const layout = useMemo(
+    () => fieldsToShow(form, { ...entry, read: [...entry.read, ...Object.keys(photoSays)] }),
+    [form, read],
+  )
   const choices = useChoices(kind, projectId)
 
   const [hasTried, setTried] = useState(false)
-  const [isSaving, setSaving] = useState(false)
   /** What is wrong with the entry, or why it wasn't saved. */
   const [problems, setProblems] = useState<readonly string[]>([])
-  const [result, setResult] = useState<SavedEntry | null>(null)
-  useCheckedPaper({ kind, projectId, photo, documentId, read }, result !== null)
+  const [result, setResult] = useState<(SavedEntry & { withoutPhoto: boolean }) | null>(null)
   const tellFault = useSaveFault((sentence) => {
     const refused = refusalProblems(sentence)
     setProblems(refused.length > 0 ? refused : [sentence])
   })
+  const isSaving = draft.isSending
   const isBusy = stage === 'filing' || stage === 'reading' || isSaving
+  const isUnfiled = photo !== null && !documentId && stage !== 'filing'
   const today = latestToday(useFirmTimeZone())
   const { values, refused } = typedEntry(form, entry, today)
-
-  const edit = (key: string, value: EntryValue) => {
-    const next = editEntry(entry, key, value)
-    setEntry(next)
-    typed.change({ photo, documentId, entry: next })
-  }
 
   const save = async () => {
     if (isBusy || refused.size > 0) return
@@ -117,30 +101,28 @@ export function useEntryConfirm(props: EntryConfirmProps) {
     const found = entryProblems(kind, values)
     setProblems(found)
     if (found.length > 0) return
-    setSaving(true)
-    // Also what was only read: loaded anew before the answer has come, the page sends it again under the same id.
-    typed.change({ photo, documentId, entry })
     try {
       const body = entrySaveBody({ kind, projectId, documentId, state: { ...entry, values } })
-      const saved = await typed.send((saveId) => entriesApi.save(body, { saveId }))
-      // Also when its screen was left meanwhile: the photo would wait there to be recorded again.
-      onRecorded?.()
+      const saved = await draft.send((saveId) => entriesApi.save(body, { saveId }), withoutPaper(first))
       if (isShown() && !saved.held) haptics.success()
-      setResult(saved)
+      setResult({ ...saved, withoutPhoto: isUnfiled })
+      onRecorded()
     } catch (failure) {
       tellFault(`Couldn't record the ${CAPTURE_ENTRY_TILE[kind].noun}`, errorMessage(failure))
     }
-    setSaving(false)
   }
 
   return {
     form,
     entry,
+    photoSays,
     layout,
-    edit,
+    edit: (field: EntryField, value: EntryValue) =>
+      draft.change(({ typed }) => ({ typed: withTyped(typed, field, value, onJob) })),
+    photo,
     paper,
     /** The photo is not on the job. */
-    isUnfiled: photo !== null && !documentId && stage !== 'filing',
+    isUnfiled,
     choices,
     /** The keys of the fields that keep it from being saved as it stands. */
     refused,

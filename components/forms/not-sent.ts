@@ -1,10 +1,18 @@
 import { keptValue, keptValues } from '@/client/kept'
+import {
+  type Captured,
+  type CaptureParams,
+  EMPTY_CAPTURE,
+  firstPlace,
+  placeOfForm,
+} from '@/components/capture/captured'
 import { isUnsentPlace, photosText, type Unsent, unsentScreen } from '@/components/forms/unsent-work'
 import { type FirstTry, sendingOf } from '@/components/forms/use-form'
 import type { Here } from '@/components/ui/here'
+import { CAPTURE_ENTRY_TILE, isCaptureEntryKind } from '@/domain/documents/entry-state'
 import { isRecord } from '@/domain/shared/schema'
 
-/** What was to be sent and hasn't got through, wherever on this phone it waits. */
+/** What was to be sent and hasn't got through, or was captured, wherever on this phone it waits. */
 export interface NotSent {
   id: string
   /** The person's own words. */
@@ -12,13 +20,13 @@ export interface NotSent {
   at: Here
 }
 
-interface Tried {
+interface FilledIn {
   saveId: string
   values: object
-  tried: FirstTry
+  tried?: FirstTry
 }
 
-const isTried = (value: unknown): value is Tried => isRecord(value) && isRecord(value.values) && isRecord(value.tried)
+const isFilledIn = (value: unknown): value is FilledIn => isRecord(value) && isRecord(value.values)
 
 const isFile = (value: unknown): boolean => isRecord(value) && typeof value.uri === 'string'
 
@@ -34,6 +42,24 @@ function wordsIn(values: object): string | undefined {
   return texts.find((text) => /\s/.test(text)) ?? (photos.length > 0 ? photosText(photos) : texts[0])
 }
 
+const CAPTURED_AS = { progress: 'site diary', defect: 'defects' } as const
+
+/** It opens as it was left, for the job and as the paper that it was taken for last. */
+function capturedAt(place: string, saveId: string, captured: Partial<Captured>): NotSent {
+  const { kind, job, photos, note, location, typed } = { ...EMPTY_CAPTURE, ...captured }
+  const isPaper = isCaptureEntryKind(kind)
+  const eyebrow = isPaper ? CAPTURE_ENTRY_TILE[kind].noun : CAPTURED_AS[kind]
+  const isOwnPlace = place !== firstPlace({}) && place !== job?.id
+  const params: CaptureParams = {
+    kind,
+    place,
+    ...(job && { pickedId: job.id, name: job.name }),
+    ...(isPaper && isOwnPlace && { step: 'check' }),
+  }
+  const what = wordsIn([note, location, typed, photos[0]?.read?.entry.values, photos]) ?? eyebrow
+  return { id: saveId, what, at: { pathname: '/capture', params, title: job?.name ?? '', eyebrow } }
+}
+
 function waitingIn([name, value]: [string, unknown]): NotSent[] {
   if (isUnsentPlace(name)) {
     const onTheirWay = keptValue<readonly string[]>(sendingOf(name), []).read()
@@ -41,8 +67,11 @@ function waitingIn([name, value]: [string, unknown]): NotSent[] {
       .filter(({ id }) => !onTheirWay.includes(id))
       .map(({ id, what, work }) => ({ id, what, at: unsentScreen(work) }))
   }
-  if (!isTried(value) || keptValue(sendingOf(name), null).read() === value.saveId) return []
+  if (!isFilledIn(value) || keptValue(sendingOf(name), null).read() === value.saveId) return []
   const { saveId, values, tried } = value
+  const place = placeOfForm(name)
+  if (place !== null) return [capturedAt(place, saveId, values)]
+  if (!tried) return []
   return [{ id: saveId, what: wordsIn(values) ?? tried.from.title, at: tried.from }]
 }
 

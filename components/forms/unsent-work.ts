@@ -91,8 +91,8 @@ const FINAL_DIARY =
 /** A phone without room keeps the words, and no photo. */
 const GONE = 'The photo is not on this phone any more. Throw this away, and take another.'
 
-/** Photos that are in a diary already, though the note after them failed. */
-const uploaded = new Set<string>()
+/** Photos that are in a diary already, though the note after them failed, each with the entry that took it now. */
+const uploaded = new Map<string, string | null>()
 
 /** The addresses of photos by the name that they have in one piece of work. */
 const ofName = new Map<string, string[]>()
@@ -127,21 +127,35 @@ function inRequests(names: readonly string[], before: readonly Together[] = []):
 /** The reason why something of the work waits by itself. Null when nothing does. */
 type Left = string | null
 
-/** `today` gives the entry that it goes into, for a screen that may have opened it before. */
+/** The entry of a day that is over, while it still takes something. */
+async function openEntryOf(projectId: string, day: string): Promise<DiaryEntry | undefined> {
+  const { entries } = await diaryApi.list(projectId)
+  return entries.find(({ entry_date, status }) => entry_date === day && status !== 'final')
+}
+
+/**
+ * The words stand among the day's notes, where the diary shows them above the photos. They are the photos' name too, for
+ * the job's documents. `today` gives the entry that it goes into, for a screen that may have opened it before.
+ */
 export async function addToDiary(
   { projectId, day, photos, note }: Omit<WorkOf<'diary'>, 'kind'>,
   saveId: string,
   today = async (): Promise<DiaryEntry> => (await diaryApi.openToday(projectId)).entry,
 ): Promise<null> {
   if (photos.length === 0 && !note) throw new Error(GONE)
-  const entry = await today()
+  const entry = (localDay() > day && (await openEntryOf(projectId, day))) || (await today())
   if (entry.status === 'final') throw new Error(FINAL_DIARY)
   // The job's clock may be a day ahead of the phone's, which makes nothing late.
   const of = localDay() > day && entry.entry_date > day ? `${shortDate(day)}: ` : ''
-  /** On a later day the same goes into another entry. Nobody has changed it: it got through before. */
-  const unlessSaved = (failure: unknown) => {
-    if (!of || !wasSavedBefore(failure)) throw failure
-  }
+  /** On a later day the same goes into another entry. Nobody has changed it: it got through before. Tells whether it didn't. */
+  const unlessSaved = (adding: Promise<unknown>): Promise<boolean> =>
+    adding.then(
+      () => true,
+      (failure) => {
+        if (!of || !wasSavedBefore(failure)) throw failure
+        return false
+      },
+    )
   const work = `${projectId} ${saveId}`
   const keyOf = ({ uri }: PhotoFile) => `${work} ${uri}`
   const missing = photos.filter((photo) => !uploaded.has(keyOf(photo)))
@@ -155,12 +169,15 @@ export async function addToDiary(
     const request = missing.filter((photo) => names.includes(nameOf(photo)))
     if (request.length === 0) continue
     const step = stepOf(saveId, names.join())
-    await diaryApi.addPhotos(projectId, entry.id, request, words, { saveId: step }).catch(unlessSaved)
-    for (const photo of request) uploaded.add(keyOf(photo))
+    const isHere = await unlessSaved(diaryApi.addPhotos(projectId, entry.id, request, words, { saveId: step }))
+    for (const photo of request) uploaded.set(keyOf(photo), isHere ? entry.id : null)
   }
-  if (note && !caption) {
-    const item = { kind: 'note', text: of + note } as const
-    await diaryApi.add(projectId, entry.id, item, { saveId: stepOf(saveId, 'note') }).catch(unlessSaved)
+  // Photos of another day say which.
+  const areOfOtherDay = of !== '' && photos.some((photo) => uploaded.get(keyOf(photo)) === entry.id)
+  const text = note || (areOfOtherDay ? photosText(photos) : '')
+  if (text) {
+    const item = { kind: 'note', text: of + text } as const
+    await unlessSaved(diaryApi.add(projectId, entry.id, item, { saveId: stepOf(saveId, 'note') }))
   }
   sent.set(
     ({ [work]: _, ...others }) => others,

@@ -44,9 +44,13 @@ test('a photo and its words are there again after the page was closed, and witho
   await page.route('**/api/**', (route) => route.abort())
   await tap(page.getByRole('button', { name: "Add to today's diary" }))
   await page.getByText('Network error — check your connection.').waitFor()
+  // Whoever closes the app here finds it from Today, as it was left.
+  await page.goto(new URL('/home', page.url()).href)
+  await tap(page.getByRole('button', { name: /The ladder is broken.*site diary · Little Lantern/ }))
+  await page.getByLabel('Remove this photo').waitFor()
   await tap(page.getByRole('button', { name: 'Back' }))
   await page.getByText(/It waits with the diary of Little Lantern/).waitFor()
-  await tap(page.getByRole('button', { name: 'OK' }))
+  await tap(page.getByRole('button', { name: 'OK', exact: true }))
   await page.unroute('**/api/**')
 
   await page.goto(new URL('/projects', page.url()).href)
@@ -84,7 +88,9 @@ test('a docket that is being checked is there as it was after the page was loade
   await tap(page.getByRole('button', { name: 'Back' }))
   await page.getByRole('radio', { name: /^Docket/, checked: true }).waitFor()
   await page.reload()
-  await page.getByRole('button', { name: 'Type the docket in' }).waitFor()
+  await tap(page.getByRole('button', { name: 'Read the docket' }))
+  expect(await page.getByLabel('Docket number').inputValue()).toBe('D90234')
+  expect(reading).not.toHaveBeenCalled()
 })
 
 test('a receipt whose page was loaded anew before an answer came is filed and recorded once', async () => {

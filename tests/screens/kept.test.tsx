@@ -3,7 +3,7 @@ import { router } from 'expo-router'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { AI_CONSENT_VERSION } from '@/client/ai-consent'
 import { crmApi } from '@/client/crm-api'
-import { type DiaryEntry, diaryApi } from '@/client/diary-api'
+import { diaryApi } from '@/client/diary-api'
 import type { PhotoFile } from '@/client/photos'
 import { camera } from '@/client/platform/camera'
 import * as fileParts from '@/client/platform/file-parts'
@@ -304,22 +304,23 @@ test('what got through to the diary is there once, with a photo that was added s
   await send('', [photo('one.jpg'), photo('two.jpg')])
   const { data: photos } = await currentFirm().admin.from('documents').select('name').eq('project_id', job.id)
   expect(photos).toHaveLength(2)
+  const notes = async () => (await diaryApi.list(job.id)).entries.map(({ entry_date, notes }) => [entry_date, notes])
+  expect(await notes()).toEqual([['2026-03-10', '7 Mar: 2 photos']])
 
-  const days = ['2026-03-07', '2026-03-08']
-  for (const entry_date of days) {
-    await currentFirm().add('site_diary_entries', { project_id: job.id, entry_date, status: 'draft' })
-  }
-  const { entries } = await diaryApi.list(job.id)
-  const today = vi.spyOn(diaryApi, 'openToday')
-  const sendOn = (day = '') => {
-    today.mockResolvedValue({ entry: entries.find(({ entry_date }) => entry_date === day) as DiaryEntry })
-    return send('Rain', [])
-  }
-  loseAnswer(/\/diary\//)
-  await expect(sendOn(days[0])).rejects.toThrow('Failed to fetch')
-  await sendOn(days[1])
-  const after = await diaryApi.list(job.id)
-  expect(after.entries.flatMap(({ notes }) => notes ?? [])).toEqual(['Rain'])
+  // It goes to its own day, whose answer is lost. Then that one is closed.
+  const own = await currentFirm().add('site_diary_entries', {
+    project_id: job.id,
+    entry_date: '2026-03-07',
+    status: 'draft',
+  })
+  loseAnswer(/\/diary\/[^/]+$/)
+  await expect(send('Rain', [photo('three.jpg')])).rejects.toThrow('Failed to fetch')
+  await currentFirm().admin.from('site_diary_entries').update({ status: 'final' }).eq('id', own.id)
+  await send('Rain', [photo('three.jpg')])
+  expect(await notes()).toEqual([
+    ['2026-03-10', '7 Mar: 2 photos'],
+    ['2026-03-07', 'Rain'],
+  ])
 })
 
 test('a half-written note stays beside a delay, and belongs to the day on which it was first sent', async () => {
@@ -426,10 +427,35 @@ test('a receipt that was being read when the phone closed the app is on the job 
     await waitFor(() => expect(screen.queryByText(/^(Filing|Reading) the /)).toBeNull())
   }
   await read()
-  await comeBack(capture)
+  await comeBack('/(tabs)/home')
+  fireEvent.click(await screen.findByRole('button', { name: /receipt · Pier/ }))
+  await screen.findByText('Record a receipt')
+  await waitFor(() => expect(screen.queryByText(/^(Filing|Reading) the /)).toBeNull())
+  press('Back')
   await read()
   const { data } = await currentFirm().admin.from('documents').select('name').eq('project_id', job.id)
   expect(data).toHaveLength(1)
+})
+
+test('a site photo that found no signal is led to from Today, and its words are in the diary once', async () => {
+  const job = await addJob()
+  await openApp('/capture', { as: 'owner' })
+  fireEvent.click(await screen.findByRole('button', { name: 'Take a photo' }))
+  await screen.findByText('change')
+  type('Note', 'Ring 40 is in')
+  failNext(`/api/projects/${job.id}/diary`, 0)
+  press("Add to today's diary")
+  await screen.findByText(/^Network error/)
+
+  await comeBack('/(tabs)/home')
+  fireEvent.click(await screen.findByRole('button', { name: /Ring 40 is in.*site diary · Pier/ }))
+  loseAnswer(/\/diary\/[^/]+$/)
+  fireEvent.click(await screen.findByRole('button', { name: 'Send again' }))
+  await screen.findByText(/^Network error/)
+  press('OK')
+  press('Send again')
+  await screen.findByRole('img', { name: 'Photo 1' })
+  expect(screen.getAllByText('Ring 40 is in')).toHaveLength(1)
 })
 
 test('a photo that waits on the phone goes with the account', async () => {
