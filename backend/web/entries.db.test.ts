@@ -386,3 +386,16 @@ test('people are offered what they may record', async () => {
   expect(kinds).toContainEqual({ kind: 'defect_list', can_file: false })
   expect(kinds.map(({ kind }) => kind)).not.toContain('receipt')
 })
+
+test('a photo goes to another job with its paper, and stays where the paper is recorded already', async () => {
+  const [pier, shed] = [await firm.add('projects', { name: 'Pier' }), await firm.add('projects', { name: 'Shed' })]
+  const { id } = await entriesApi.file('receipt', pier.id, photoCalled('receipt $47 9-3-2026.png'))
+  expect(await entriesApi.move(id, 'supplier_invoice', shed.id)).toBe(true)
+  const jobOf = async () => (await firm.admin.from('documents').select('project_id').eq('id', id)).data
+  expect(await jobOf()).toEqual([{ project_id: shed.id }])
+  const { values } = entryFromRead('receipt', await entriesApi.read(id, 'receipt'))
+  const state = { ...blankEntry('receipt'), values: { ...values, supplier_name: 'Corner shop' } }
+  await entriesApi.save(entrySaveBody({ kind: 'receipt', projectId: shed.id, documentId: id, state }))
+  expect(await entriesApi.move(id, 'receipt', pier.id)).toBe(false)
+  expect(await jobOf()).toEqual([{ project_id: shed.id }])
+})

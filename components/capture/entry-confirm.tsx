@@ -53,10 +53,11 @@ export function EntryConfirm(props: EntryConfirmProps) {
   }
 
   const throwAway = async () => {
-    const filed = paper.documentId ? ` The photo stays with the documents of ${projectName}.` : ''
-    const message = `Tarnel has no other copy of what you typed.${filed}`
+    const message = paper.documentId
+      ? `The photo stays with the documents of ${projectName}. Tarnel has no other copy of what you typed.`
+      : 'Tarnel has no other copy of it.'
     if (!(await confirm({ title: `Throw the ${noun} away?`, message, action: 'Throw away', destructive: true }))) return
-    draft.clear()
+    confirming.throwAway()
     onBack()
   }
 

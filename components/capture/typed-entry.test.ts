@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { typedEntry } from '@/components/capture/typed-entry'
+import { enteredPaper, typedEntry, withTyped } from '@/components/capture/typed-entry'
 import { ENTRY_KINDS } from '@/domain/documents/entry-kinds'
-import { blankEntry, type CaptureEntryKind } from '@/domain/documents/entry-state'
+import { blankEntry, type CaptureEntryKind, entryFromRead } from '@/domain/documents/entry-state'
 
 const typed = (kind: CaptureEntryKind, values: object) => {
   const entry = blankEntry(kind)
@@ -32,3 +32,31 @@ test.each<[CaptureEntryKind, object, string[]]>([
   ['delivery_docket', { lines: [{ description: 'Pallets taken back', quantity: '-4' }] }, []],
   ['incident_report', { occurred_on: '11.3.2026' }, ['occurred_on']],
 ])('a %s with %j has faults in %j', (kind, values, refused) => expect(typed(kind, values).refused).toEqual(refused))
+
+const READ = { supplier_name: 'Stringybark', total_inc_gst: 47, gst_amount: 4.27, work_order_id: 'order 1' }
+
+test.each<[string, object, object, object]>([
+  ['nothing', {}, READ, {}],
+  [
+    'another total, which the GST on the photo does not belong to',
+    { total_inc_gst: '70' },
+    { total_inc_gst: '70', gst_amount: null },
+    { total_inc_gst: 47, gst_amount: 4.27 },
+  ],
+  ['the same total in other words', { total_inc_gst: '$47.00' }, { total_inc_gst: '$47.00', gst_amount: 4.27 }, {}],
+  ['an order of another job', { 'work_order_id shed': 'order 2' }, { work_order_id: 'order 1' }, {}],
+  ['no order', { 'work_order_id pier': null }, { work_order_id: null }, { work_order_id: 'order 1' }],
+])('who typed %s sees that, and what else the photo says', (_, typed, values, photoSays) => {
+  const read = entryFromRead('receipt', { values: READ, read: Object.keys(READ) })
+  const entered = enteredPaper({ form: ENTRY_KINDS.receipt, projectId: 'pier', read }, { ...typed })
+  expect(entered).toMatchObject({ entry: { values }, photoSays })
+  expect(Object.keys(entered.photoSays)).toEqual(Object.keys(photoSays))
+})
+
+test('a field that is emptied again is as if nobody had typed there', () => {
+  const onJob = { form: ENTRY_KINDS.receipt, projectId: 'pier', read: null }
+  const [supplier] = onJob.form.fields
+  if (!supplier) throw new Error('The form is empty.')
+  const typed = withTyped({}, supplier, 'S', onJob)
+  expect([typed, withTyped(typed, supplier, '', onJob)]).toEqual([{ supplier_name: 'S' }, {}])
+})

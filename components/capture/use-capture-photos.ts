@@ -17,8 +17,9 @@ interface PhotoForm {
 export function useCapturePhotos(form: PhotoForm, opensCamera: boolean) {
   const isShown = useIsShown()
   const [noPhotos, setNoPhotos] = useState<string | null>(null)
-  const isUntouched = useRef(true)
-  isUntouched.current = form.isEmpty
+  // Another form may be on the screen by the time that a photo is there.
+  const latest = useRef(form)
+  latest.current = form
 
   /** Photos replace those that are there, or are added to them. */
   const addPhotos = async (pick: () => Promise<readonly PhotoFile[]>, { replace = false } = {}) => {
@@ -26,8 +27,8 @@ export function useCapturePhotos(form: PhotoForm, opensCamera: boolean) {
     try {
       const photos = await pick()
       if (photos.length === 0) return
-      if (replace) form.change({ photos })
-      else form.add('photos', photos)
+      if (replace) latest.current.change({ photos })
+      else latest.current.add('photos', photos)
     } catch (failure) {
       setNoPhotos(errorMessage(failure))
     }
@@ -42,7 +43,7 @@ export function useCapturePhotos(form: PhotoForm, opensCamera: boolean) {
     if (!opensCamera) return
     const timer = setTimeout(async () => {
       // What was begun before is finished first.
-      if ((await left).length === 0 && isUntouched.current && isShown()) addPhotos(takePhoto, { replace: true })
+      if ((await left).length === 0 && latest.current.isEmpty && isShown()) addPhotos(takePhoto, { replace: true })
     }, CAMERA_DELAY_MS)
     return () => clearTimeout(timer)
   }, [])

@@ -46,7 +46,7 @@ const latestToday = (timeZone: string | null): string => {
   return timeZone === null || firmDay({ timeZone }) > here ? addDays(here, 1) : here
 }
 
-/** What is left of a capture once its paper is recorded. */
+/** What is left of a capture once its paper is recorded, or thrown away. */
 const withoutPaper =
   (photo: PaperPhoto | undefined) =>
   (now: Captured): Captured => ({
@@ -135,6 +135,10 @@ export function useEntryConfirm({ kind, projectId, canFile, draft, onRecorded }:
     isBusy,
     isSaving,
     save,
+    throwAway: () => {
+      draft.clear()
+      draft.change(withoutPaper(first)(draft.values))
+    },
     result,
   }
 }
