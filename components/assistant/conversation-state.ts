@@ -25,6 +25,8 @@ export interface ConversationState {
   startedAt: number
   /** What stands in the composer. */
   text: string
+  /** Some of that was sent, and is there again. */
+  foundNoSignal: boolean
   /** What has left the composer while the service doesn't have it yet, one message or several. */
   unsent: Question | null
   /** Answers to the assistant's questions that go out with the next message, by the question's id. */
@@ -50,6 +52,7 @@ export const newConversation = (): ConversationState => ({
   phase: null,
   startedAt: 0,
   text: '',
+  foundNoSignal: false,
   unsent: null,
   answers: new Map(),
   mode: 'chat',

@@ -5,14 +5,17 @@ import { joined, NO_QUESTION, type Question } from '@/components/assistant/quest
 import { newId } from '@/domain/shared/tokens'
 
 /** Each chat has its own: a browser may have several open. */
-interface KeptQuestion extends Question {
+export interface KeptQuestion extends Question {
   chat?: string
+  foundNoSignal?: boolean
 }
 
 const NONE: readonly KeptQuestion[] = []
 
 /** An older version of the app kept one. */
 const listOf = (kept: readonly KeptQuestion[] | KeptQuestion): readonly KeptQuestion[] => [kept].flat()
+
+export const keptQuestions = (): readonly KeptQuestion[] => listOf(keptValue('question', NONE).read())
 
 const isEmpty = ({ text, files }: Question): boolean => text === '' && files.length === 0
 
@@ -26,12 +29,12 @@ function distinct(questions: readonly Question[]): Question[] {
 export function keepQuestion(talk: Conversation, attached: Attachments): () => void {
   const kept = keptValue('question', NONE)
   const chat = newId()
-  const parts = () => [talk.now().text, talk.now().unsent, attached.now().files] as const
+  const parts = () => [talk.now().text, talk.now().unsent, attached.now().files, talk.now().foundNoSignal] as const
   let before = parts()
 
-  const mine = (): Question => {
-    const [text, unsent, files] = parts()
-    return joined(unsent ?? NO_QUESTION, { text, files })
+  const mine = (): KeptQuestion => {
+    const [text, unsent, files, foundNoSignal] = parts()
+    return { ...joined(unsent ?? NO_QUESTION, { text, files }), ...(foundNoSignal && { foundNoSignal }) }
   }
   /** `instead`: what this chat has taken over from others, besides what it has kept itself. */
   const keepMine = (instead: ReadonlySet<string | undefined> = new Set()) => {
@@ -50,6 +53,8 @@ export function keepQuestion(talk: Conversation, attached: Attachments): () => v
     if (now.every((part, at) => part === before[at])) return
     before = now
     keepMine()
+    // What is written next has not been sent.
+    if (isEmpty(mine())) talk.change({ foundNoSignal: false })
   }
   const restore = () => {
     const others = listOf(kept.read()).filter((other) => other.chat !== chat)
@@ -57,7 +62,8 @@ export function keepQuestion(talk: Conversation, attached: Attachments): () => v
     const inComposer = { text: talk.now().text, files: attached.now().files }
     const { text, files } = distinct([...others, inComposer]).reduce(joined)
     attached.change({ files })
-    talk.change({ text })
+    const foundNoSignal = talk.now().foundNoSignal || others.some((other) => other.foundNoSignal)
+    talk.change({ text, foundNoSignal })
     keepMine(new Set(others.map((other) => other.chat)))
   }
 

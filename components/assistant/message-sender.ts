@@ -98,7 +98,7 @@ export function messageSender(parts: SenderParts): MessageSender {
     const { messages, answers, thread, mode, project } = now()
     const isComposed = spoken === undefined && suggestion === undefined
     const asked = { text, files: isComposed ? files.take() : [] }
-    if (isComposed) change({ text: '' })
+    if (isComposed) change({ text: '', foundNoSignal: false })
     const saveId = unsent.idOf(asked)
     const message: OutgoingMessage = {
       stage: 'preparing',

@@ -63,14 +63,14 @@ export function unsentQuestions({ now, change }: LiveState<ConversationState>, a
   const settle = (question: SentQuestion) => keep(onTheirWay.filter((other) => other !== question))
 
   const composed = (): Question => ({ text: now().text, files: attached.now().files })
-  function compose({ text, files }: Question): void {
+  function compose({ text, files }: Question, foundNoSignal: boolean): void {
     attached.change({ files })
-    change({ text })
+    change({ text, foundNoSignal })
   }
   const isInComposer = () => back !== null && isSameQuestion(back.after, composed())
   /** What the person has changed there stays. */
   function takeOut(): void {
-    if (back && isInComposer()) compose(back.before)
+    if (back && isInComposer()) compose(back.before, false)
     back = null
   }
 
@@ -82,7 +82,7 @@ export function unsentQuestions({ now, change }: LiveState<ConversationState>, a
       const { words, files, answers, threadId } = question
       const before = composed()
       const after = joined({ text: words, files }, before)
-      compose(after)
+      compose(after, now().foundNoSignal || !isStopped)
       const withAnswers = (others: Answers): Answers => new Map([...answers, ...others])
       if (threadId === now().thread?.id) change({ answers: withAnswers(now().answers) })
       else if (threadId) keepAnswers(threadId, withAnswers(keptAnswers(threadId)))

@@ -1,4 +1,5 @@
 import { keptValue, keptValues } from '@/client/kept'
+import { type KeptQuestion, keptQuestions } from '@/components/assistant/kept-question'
 import {
   type Captured,
   type CaptureParams,
@@ -11,6 +12,7 @@ import { type FirstTry, sendingOf } from '@/components/forms/use-form'
 import type { Here } from '@/components/ui/here'
 import { CAPTURE_ENTRY_TILE, isCaptureEntryKind } from '@/domain/documents/entry-state'
 import { isRecord } from '@/domain/shared/schema'
+import { isId } from '@/domain/shared/tokens'
 
 /** What was to be sent and hasn't got through, or was captured, wherever on this phone it waits. */
 export interface NotSent {
@@ -36,7 +38,7 @@ const partsOf = (value: unknown): unknown[] =>
 
 /** What was picked from a list stands in a form as one word. */
 function wordsIn(values: object): string | undefined {
-  const parts = partsOf(values)
+  const parts = partsOf(values).filter((part) => !isId(part))
   const texts = parts.flatMap((part) => (typeof part === 'string' && /\p{L}/u.test(part) ? [part.trim()] : []))
   const photos = parts.filter(isFile)
   return texts.find((text) => /\s/.test(text)) ?? (photos.length > 0 ? photosText(photos) : texts[0])
@@ -60,6 +62,13 @@ function capturedAt(place: string, saveId: string, captured: Partial<Captured>):
   return { id: saveId, what, at: { pathname: '/capture', params, title: job?.name ?? '', eyebrow } }
 }
 
+/** It stands in the assistant's composer. */
+const asked = ({ chat = '', text, files }: KeptQuestion): NotSent => ({
+  id: chat,
+  what: text || photosText(files),
+  at: { pathname: '/(tabs)/chat', title: 'Ask Tarnel', eyebrow: null },
+})
+
 function waitingIn([name, value]: [string, unknown]): NotSent[] {
   if (isUnsentPlace(name)) {
     const onTheirWay = keptValue<readonly string[]>(sendingOf(name), []).read()
@@ -75,4 +84,9 @@ function waitingIn([name, value]: [string, unknown]): NotSent[] {
   return [{ id: saveId, what: wordsIn(values) ?? tried.from.title, at: tried.from }]
 }
 
-export const notSent = (): NotSent[] => [...keptValues()].flatMap(waitingIn)
+export const notSent = (): NotSent[] => [
+  ...[...keptValues()].flatMap(waitingIn),
+  ...keptQuestions()
+    .filter(({ foundNoSignal }) => foundNoSignal)
+    .map(asked),
+]
