@@ -28,6 +28,9 @@ export const CodeCamera = ({ torch, onRead }: CodeCameraProps) =>
     onBarcodeScanned: ({ data }) => onRead(data ?? ''),
   })
 
+/** Only some browsers can't read codes. */
+export const useReadsCodes = (): boolean => true
+
 const accessOf = ({ granted, canAskAgain }: PermissionResponse): CameraAccess => ({ granted, canAsk: canAskAgain })
 
 export const cameraAccess = {
