@@ -1,3 +1,4 @@
+import { keepAddresses } from '@/client/photo-addresses'
 import type { SaveOptions } from '@/client/requests/save-id'
 import { notEmpty } from '@/client/requests/timed-fetch'
 import { type FilePart, web, webUpload } from '@/client/requests/web'
@@ -23,7 +24,10 @@ export interface NewDefect {
 const pathOf = (projectId: string) => `/api/projects/${encodeURIComponent(projectId)}/defects`
 
 export const defectsApi = {
-  list: (projectId: string): Promise<Defect[]> => notEmpty(web<Defect[]>(pathOf(projectId))),
+  list: (projectId: string): Promise<Defect[]> =>
+    keepAddresses(notEmpty(web<Defect[]>(pathOf(projectId))), (defects) =>
+      defects.flatMap(({ photo_set }) => (photo_set ? [...photo_set.before, ...photo_set.after] : [])),
+    ),
 
   create: (projectId: string, defect: NewDefect, { saveId }: SaveOptions = {}): Promise<Defect> =>
     notEmpty(web<Defect>(pathOf(projectId), { method: 'POST', body: defect, saveId })),

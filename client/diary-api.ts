@@ -1,4 +1,5 @@
 import { DIARY_DAYS_LISTED } from '@/client/list-limits'
+import { keepAddresses } from '@/client/photo-addresses'
 import type { SaveOptions } from '@/client/requests/save-id'
 import { notEmpty } from '@/client/requests/timed-fetch'
 import { type FilePart, web, webUpload } from '@/client/requests/web'
@@ -28,9 +29,16 @@ export type DiaryItem =
 const pathOf = (projectId: string, entryId?: string) =>
   `/api/projects/${encodeURIComponent(projectId)}/diary${entryId ? `/${encodeURIComponent(entryId)}` : ''}`
 
+const photosOf = (days: readonly DiaryEntry[]) => days.flatMap(({ photos }) => photos ?? [])
+
+const oneDay = (answer: Promise<{ entry: DiaryEntry }>): Promise<{ entry: DiaryEntry }> =>
+  keepAddresses(notEmpty(answer), ({ entry }) => photosOf([entry]))
+
 export const diaryApi = {
   list: (projectId: string): Promise<DiaryPage> =>
-    notEmpty(web<DiaryPage>(`${pathOf(projectId)}?limit=${DIARY_DAYS_LISTED}`)),
+    keepAddresses(notEmpty(web<DiaryPage>(`${pathOf(projectId)}?limit=${DIARY_DAYS_LISTED}`)), ({ entries }) =>
+      photosOf(entries),
+    ),
 
   /** The status of the entry of the firm's own day, "none" without one, or null when it couldn't be read. */
   async dayStatus(projectId: string): Promise<string | null> {
@@ -44,7 +52,7 @@ export const diaryApi = {
 
   /** Today's entry, whether or not it was there. */
   openToday: (projectId: string): Promise<{ entry: DiaryEntry }> =>
-    notEmpty(web<{ entry: DiaryEntry }>(pathOf(projectId), { method: 'POST', body: {} })),
+    oneDay(web(pathOf(projectId), { method: 'POST', body: {} })),
 
   add: (
     projectId: string,
@@ -52,7 +60,7 @@ export const diaryApi = {
     item: DiaryItem,
     { saveId }: SaveOptions = {},
   ): Promise<{ entry: DiaryEntry }> =>
-    notEmpty(web<{ entry: DiaryEntry }>(pathOf(projectId, entryId), { method: 'PATCH', body: { add: item }, saveId })),
+    oneDay(web(pathOf(projectId, entryId), { method: 'PATCH', body: { add: item }, saveId })),
 
   addPhotos: (
     projectId: string,
