@@ -1,5 +1,6 @@
 import { act, createEvent, fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
+import { moneyApi } from '@/client/money-api'
 import { projectsApi } from '@/client/projects-api'
 import { failNext, holdAnswers, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
@@ -186,6 +187,23 @@ test('the inbox: a failure is no empty inbox, and another side still works', asy
   // The side that came stays while the other is asked for again.
   screen.getByText('The windows are late')
   await screen.findByText('Nothing waiting on you.')
+})
+
+test("the inbox's badge counts each minute while the app is in front, and not in a tab behind another", async () => {
+  const timers = vi.spyOn(globalThis, 'setInterval')
+  await openApp('/inbox', { as: 'owner' })
+  await screen.findByText('All quiet')
+  await notice('The windows are late')
+  const count = vi.spyOn(moneyApi, 'pending')
+  const visible = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
+  const passMinute = () => {
+    for (const [tick, every] of timers.mock.calls) if (every === 60_000) tick()
+  }
+  passMinute()
+  expect(count).not.toHaveBeenCalled()
+  visible.mockReturnValue('visible')
+  passMinute()
+  await waitFor(() => expect(screen.getAllByLabelText('Inbox, 1 waiting')).toHaveLength(1))
 })
 
 test('the inbox: notices that could not be read are no quiet day', async () => {
