@@ -64,8 +64,8 @@ async function ownOrgId(): Promise<string> {
 
 const leadPath = (leadId: string, rest = ''): string => `/api/crm/leads/${encodeURIComponent(leadId)}${rest}`
 
-const patchLead = <Answer = unknown>(leadId: string, body: Body, { saveId }: SaveOptions = {}): Promise<Answer> =>
-  web<Answer>(leadPath(leadId), { method: 'PATCH', body, saveId })
+const patchLead = <Answer = unknown>(leadId: string, body: Body, options: SaveOptions = {}): Promise<Answer> =>
+  web<Answer>(leadPath(leadId), { ...options, method: 'PATCH', body })
 
 export const crmApi = {
   listLeads,

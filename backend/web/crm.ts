@@ -2,6 +2,7 @@ import { anyRecord, BadRequest, id, maybe } from '@/backend/web/serving/bodies'
 import { checked, demandJob } from '@/backend/web/serving/firm-data'
 import { demand } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
+import { refuseUnseen } from '@/backend/web/serving/seen'
 import { storeDocuments } from '@/backend/web/serving/stored-documents'
 import {
   applyCustomFieldValues,
@@ -22,8 +23,10 @@ import {
   UNKNOWN_STAGE,
   validateLeadStageChange,
 } from '@/domain/crm'
+import { STAGE_LABEL } from '@/domain/crm/leads/lead-view'
 import { isWon } from '@/domain/projects/project-statuses'
 import { firmDay, isCalendarDay, stampOf } from '@/domain/shared/days'
+import { numberOrNull } from '@/domain/shared/numbers'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import {
   anyOf,
@@ -76,6 +79,21 @@ const STAGE_CHANGE = {
   paperwork_skip_reason: words,
 }
 
+/** Somebody else may have moved the lead meanwhile, won it, or changed the estimate that it is to be won at. */
+function refuseMoved(call: FirmCall, lead: Row<'leads'>): Refusal | null {
+  const { stage, pipeline_stage_id: place, contract_value_estimate: estimate } = lead
+  const moved = (to: string) => `Somebody has moved this lead to ${to} meanwhile. Look at it again, then decide.`
+  return (
+    refuseUnseen(call, { stage }, moved(STAGE_LABEL[stage] ?? stage)) ??
+    refuseUnseen(call, { place }, moved('another stage')) ??
+    refuseUnseen(
+      call,
+      { estimate: numberOrNull(estimate) },
+      'Its estimate has changed meanwhile. Look at what it is won at, then decide.',
+    )
+  )
+}
+
 async function changeStage(call: FirmCall<'/:id'>) {
   const { context, params, json } = call
   const { action: _, ...asked } = await json(STAGE_CHANGE)
@@ -83,7 +101,10 @@ async function changeStage(call: FirmCall<'/:id'>) {
   const fault = validateLeadStageChange(input)
   if (fault) return refuse(400, fault)
   const { id: leadId } = await demandLead(call, params.id)
-  return applyLeadStageChange(context, { ...input, lead_id: leadId, organisation_id: context.orgId })
+  return applyLeadStageChange(
+    { ...context, refuseUnseen: (lead) => refuseMoved(call, lead) },
+    { ...input, lead_id: leadId, organisation_id: context.orgId },
+  )
 }
 
 /** An empty text clears the field; a field that isn't sent stays. */

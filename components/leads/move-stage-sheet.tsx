@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import { crmApi } from '@/client/crm-api'
-import { newSaveId } from '@/client/requests/save-id'
+import { hasChangedMeanwhile, newSaveId } from '@/client/requests/save-id'
 import { FixFirst } from '@/components/forms/fix-first'
 import { useSaveFault } from '@/components/forms/use-save-fault'
 import { Field, FilterPills, Notice } from '@/components/ui'
@@ -46,6 +46,8 @@ export interface MoveStageSheetProps {
   current: PipelineStage | null
   onClose: () => void
   onMoved: (moved: Moved) => void
+  /** Somebody else has changed the lead meanwhile: it is read again, and the sheet stays open. */
+  onOutdated: () => void
 }
 
 export const MoveStageSheet = ({ visible, ...move }: MoveStageSheetProps) =>
@@ -73,16 +75,31 @@ function useWonValue({ contract_value_estimate: estimate }: LeadView, pipeline: 
   const { plain, refusal } = readFigure(text, MONEY)
   const switchEntry = (next: MoneyEntry) => {
     if (isMoving) return
-    setText(retyped(text, entry, next))
+    if (typed !== null) setText(retyped(typed, entry, next))
     setEntry(next)
   }
   const change = (next: string) => {
     if (!isMoving) setText(next)
   }
-  return { text, change, entry, switchEntry, exGst: refusal === null ? typedMoneyEx(plain, entry) : Number.NaN }
+  const isEstimate = typed === null
+  return {
+    text,
+    isEstimate,
+    change,
+    entry,
+    switchEntry,
+    exGst: refusal === null ? typedMoneyEx(plain, entry) : Number.NaN,
+  }
 }
 
-function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveStageSheetProps, 'visible'>) {
+function OpenMoveSheet({
+  lead,
+  pipeline,
+  current,
+  onClose,
+  onMoved,
+  onOutdated,
+}: Omit<MoveStageSheetProps, 'visible'>) {
   const [target, setTarget] = useState<PipelineStage | null>(null)
   const [reason, setReason] = useState<LostReason | null>(null)
   const [notes, setNotes] = useState('')
@@ -101,10 +118,16 @@ function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveS
     setError(null)
     try {
       const asked = { ...body, ...skipping }
-      const answer = await crmApi.moveStage(lead.id, asked, { saveId: saveIdOf(asked) })
+      const seen = {
+        stage: lead.stage,
+        place: lead.pipeline_stage_id,
+        ...('won_value' in extras && wonValue.isEstimate && { estimate: lead.contract_value_estimate }),
+      }
+      const answer = await crmApi.moveStage(lead.id, asked, { saveId: saveIdOf(asked), seen })
       onMoved({ from: current, to, closedFollowUps: answer?.closed_follow_ups ?? 0 })
     } catch (failure) {
       tellFault("Couldn't move the lead", savingMessage(failure))
+      if (hasChangedMeanwhile(failure)) onOutdated()
     } finally {
       setMoving(false)
     }

@@ -78,7 +78,7 @@ function LeadDetail({ id }: { id?: string }) {
     const back = from && moveBack(before, from, to)
     if (!back) return
     try {
-      await crmApi.moveStage(before.id, back.move, { saveId: newSaveId() })
+      await crmApi.moveStage(before.id, back.move, { saveId: newSaveId(), seen: { stage: to.behaves_like } })
       if (back.details) await crmApi.updateFields(before.id, back.details)
       setToast({ text: `Back in ${from.name}.` })
     } catch (failure) {
@@ -123,6 +123,7 @@ function LeadDetail({ id }: { id?: string }) {
             loaded.reload()
           }}
           onMoved={tellMoved}
+          onOutdated={loaded.reload}
           onTold={finish}
         />
       )}
@@ -204,10 +205,11 @@ interface SheetsProps extends Pick<LoadedLead, 'lead' | 'setup'> {
   open: SheetName | null
   onClose: () => void
   onMoved: (lead: LeadView, moved: Moved) => void
+  onOutdated: () => void
   onTold: (told: Told) => void
 }
 
-function Sheets({ lead, setup, open, onClose, onMoved, onTold }: SheetsProps) {
+function Sheets({ lead, setup, open, onClose, onMoved, onOutdated, onTold }: SheetsProps) {
   const { pipeline, stage } = viewOf(lead, setup)
   return (
     <>
@@ -218,6 +220,7 @@ function Sheets({ lead, setup, open, onClose, onMoved, onTold }: SheetsProps) {
         current={stage}
         onClose={onClose}
         onMoved={(moved) => onMoved(lead, moved)}
+        onOutdated={onOutdated}
       />
       <LogSheet
         visible={open === 'call' || open === 'note'}

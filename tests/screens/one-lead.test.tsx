@@ -151,6 +151,50 @@ test('a move to a working stage goes at once, and can be undone with the likelih
   expect(await stored(lead)).toMatchObject({ stage: 'enquiry', pipeline_stage_id: stageIds[0], probability_pct: 60 })
 })
 
+test('a lead that a colleague has won stays won, for whoever moves it on or back without knowing', async () => {
+  const lead = await addLead()
+  const winIt = () =>
+    currentFirm().admin.from('leads').update({ stage: 'won', contract_value_actual: 390_000 }).eq('id', lead.id)
+  await openLead(lead)
+  press('Move stage')
+  press(/^Site visit/)
+  await screen.findByText('Moved to Site visit.')
+  await winIt()
+  press('Undo')
+  await screen.findByText(/^Couldn't undo: Somebody has moved this lead to Won meanwhile/)
+
+  await currentFirm().admin.from('leads').update({ stage: 'estimating' }).eq('id', lead.id)
+  fireEvent(document, new Event('visibilitychange'))
+  await screen.findByText('step 3 of 5 · estimating')
+  await winIt()
+  press('Move stage')
+  press(/^Negotiation/)
+  await screen.findByText(/^Somebody has moved this lead to Won meanwhile/)
+  expect(await stored(lead)).toMatchObject({ stage: 'won', contract_value_actual: 390_000 })
+})
+
+test('a lead is won at the estimate that was seen, or at the new one once that was', async () => {
+  const { pipeline_id, stageIds } = await addPipeline({ win_paperwork: 'off' }, [
+    ['New', 'enquiry', 10],
+    ['Customer', 'won', 100],
+  ])
+  const lead = await addLead({ pipeline_id, pipeline_stage_id: stageIds[0] })
+  await openLead(lead)
+  press('Move stage')
+  press(/^Customer/)
+  expect(typedAs('Won at, ex GST')).toBe('400000')
+  await currentFirm().admin.from('leads').update({ contract_value_estimate: 450_000 }).eq('id', lead.id)
+  press('Mark won')
+  await screen.findByText(/^Its estimate has changed meanwhile/)
+  await waitFor(() => expect(typedAs('Won at, ex GST')).toBe('450000'))
+  loseAnswer(/\/leads\//)
+  press('Mark won')
+  await screen.findByText(/It may have gone through/)
+  press('Mark won')
+  await screen.findByText(/^Won\./)
+  expect(await stored(lead)).toMatchObject({ stage: 'won', contract_value_actual: 450_000 })
+})
+
 test('a lost lead has a reason, and its follow-up closes', async () => {
   const lead = await addLead()
   const task = { title: 'Call them', status: 'todo', source_kind: 'lead', source_id: lead.id, lead_id: lead.id }

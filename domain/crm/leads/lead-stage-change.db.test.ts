@@ -340,6 +340,14 @@ describe('a lead that somebody moves while the client accepts its quote', () => 
   })
 })
 
+test('a lead that somebody moves just before it is written is looked at again', async () => {
+  const refuseUnseen = ({ stage }: Row<'leads'>) => (stage === 'lost' ? refuse(409, 'It is lost.') : null)
+  const db = await overtakenClient(firm, 'PATCH leads', () => change({ stage: 'lost' }))
+  const input = { lead_id: lead.id, new_stage: 'estimating' }
+  expect(await applyLeadStageChange({ ...context, db, refuseUnseen }, input)).toMatchObject({ error: 'It is lost.' })
+  expect(await stored()).toMatchObject({ stage: 'lost' })
+})
+
 test('a lead that could not be written has no line on its timeline', async () => {
   const broken = await failingClient(firm, 'PATCH leads')
   const input = { lead_id: lead.id, new_stage: 'estimating' }

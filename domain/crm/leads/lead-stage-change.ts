@@ -68,6 +68,8 @@ interface StageContext extends Required<Pick<DomainContext, 'db' | 'emit'>>, Pic
    * stage stays there.
    */
   onlyAmong?: readonly string[]
+  /** Refuses a lead that isn't as whoever moves it has seen it. */
+  refuseUnseen?: (lead: Lead) => Refusal | null
 }
 
 async function nameOfStage(db: Database, lead: Lead): Promise<string | null> {
@@ -120,7 +122,7 @@ export async function applyLeadStageChange(
   context: StageContext,
   input: LeadStageChangeInput,
 ): Promise<LeadStageChanged | LeadStageRefusal> {
-  const { db, onlyAmong } = context
+  const { db, onlyAmong, refuseUnseen } = context
   const query = db.from('leads').select('*').eq('id', input.lead_id)
   const read = await (input.organisation_id ? query.eq('organisation_id', input.organisation_id) : query).maybeSingle()
   if (read.error) return refuse(500, read.error.message)
@@ -141,10 +143,14 @@ export async function applyLeadStageChange(
     ...(target && { pipeline_stage_id: target.id, stage_name: target.name }),
   }
   if (onlyAmong && !onlyAmong.includes(lead.stage)) return { ...result, unchanged: true }
-  if (isThere(lead, newStage, target, input)) return { ...result, unchanged: true }
   if (newStage !== 'won' && lead.stage === 'won' && stages.old_stage !== 'won' && (await isAccepted(db, lead.id))) {
     return refuse(409, WON_MEANWHILE)
   }
+  // Who wants it where it is has nothing to decide anew, but that it may have been won at another price.
+  const isAsWanted = lead.stage === newStage && lead.pipeline_stage_id === (target?.id ?? null) && newStage !== 'won'
+  const unseen = isAsWanted ? null : refuseUnseen?.(lead)
+  if (unseen) return unseen
+  if (isThere(lead, newStage, target, input)) return { ...result, unchanged: true }
 
   const isChange = isStageChange(newStage, stages)
   const isWin = newStage === 'won' && isChange
@@ -163,7 +169,7 @@ export async function applyLeadStageChange(
     },
     needsQuotes ? await loadContractQuotes(db, lead.id) : [],
   )
-  const written = await writeLead(db, lead, plan, onlyAmong)
+  const written = await writeLead(db, lead, plan, onlyAmong ?? (refuseUnseen && [lead.stage]))
   // Somebody has removed the stage just now, and this finds another or says so.
   if (written.error?.code === STAGE_IS_REMOVED) return applyLeadStageChange(context, input)
   if (written.error?.code === LEAD_IS_BEING_WON) return refuse(409, BEING_WON)
