@@ -31,6 +31,10 @@ const LEFT_OUT_IN_BROWSERS = {
   color: UNUSED_PARTS,
   'iceberg-js': UNUSED_PARTS,
   './lib/webauthn': UNUSED_PARTS,
+  './lib/web3/ethereum': UNUSED_PARTS,
+  '@supabase/functions-js': UNUSED_PARTS,
+  // Besides those, only what servers do to accounts needs it.
+  tslib: UNUSED_PARTS,
   '../../vendor/react-helmet-async/lib': UNUSED_PARTS,
 }
 
