@@ -174,7 +174,7 @@ const styles = StyleSheet.create({
   newer: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 10, rowGap: 2 },
   newerText: { flexShrink: 1 },
   answerIt: { fontFamily: fonts.sansSemi, color: colors.accent },
-  channels: { flexDirection: 'row', gap: 6 },
+  channels: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 6, rowGap: 14 },
   channel: {
     flexDirection: 'row',
     alignItems: 'center',
