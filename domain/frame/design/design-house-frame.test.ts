@@ -466,6 +466,12 @@ describe('what is used up without a check is named, the worst first', () => {
       'Anchors of bottom plates beside … N-2 opening 1 (4.8 kN on nails that hold 2.3 kN)',
     ],
     [
+      'a jamb where an inner wall meets its own, which has no nails to the next',
+      [{ ...storeys({ P: [5000, 0, 5000, 8000] })[0], openings: doors('N', 2400, 2480) } as FloorPlan],
+      { roof: { ridge: 'x' } },
+      'Anchors of bottom plates beside … N (no room for one)',
+    ],
+    [
       'a plate beside a hold-down that its bracing uses up',
       box(6000, 6000, { openings: doors('N', 2600, 1200) }),
       { site: { windClass: 'N6' }, roof: { ridge: 'x' } },
@@ -494,6 +500,18 @@ describe('what is used up without a check is named, the worst first', () => {
       box(9000, 7000, { level: { name: 'Ground', ffl: 0, ceilingH: 2195 }, openings: doors('N', 2400, 1200) }),
       { roof: { ridge: 'x' } },
       'Lintels are checked for an … N-1 opening 1 (no lintel)',
+    ],
+    [
+      'such a strip, which fails its check',
+      box(9000, 7000, { level: { name: 'Ground', ffl: 0, ceilingH: 2195 }, openings: doors('N', 4800, 1000) }),
+      { roof: { ridge: 'x' } },
+      'These are too weak — … Lintel N-1 opening 1 (no lintel)',
+    ],
+    [
+      'such a strip, which only the wind pushes on',
+      box(13_000, 6000, { level: { name: 'Ground', ffl: 0, ceilingH: 2200 }, openings: doors('W', 4800, 700) }),
+      { site: { windClass: 'C2' }, roof: { ridge: 'x' } },
+      'Lintels are checked for an … W opening 1 (no lintel)',
     ],
     [
       'a thin lintel that the wind bends sideways',

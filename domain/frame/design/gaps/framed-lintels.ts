@@ -37,11 +37,12 @@ export function framedLintel(
   if (!lintel) return null
   const top = Math.min(panel.height, ...panel.parts.filter(isTopPlate).map(({ pos }) => pos[1]))
   const room = top - lintel.pos[1]
+  if (room < LEAST_HEAD) return null
   const section = sectionFor(lintel.material, [lintel.h, lintel.d], sections)
-  // What is left of one that is cut to less than half has an eighth of its stiffness: that is none.
-  if (room < Math.max(LEAST_HEAD, section.depth / 2)) return null
   return room + 1 < section.depth ? cutDown(section, room) : section
 }
+
+const NO_LINTEL = 'no lintel'
 
 /** The openings without a lintel in walls that carry something. */
 export function missingLintels({ panels, checks, spec }: DesignPass): MemberUse[] {
@@ -49,9 +50,26 @@ export function missingLintels({ panels, checks, spec }: DesignPass): MemberUse[
   return panels.flatMap((panel) =>
     (panel.params.openings ?? []).flatMap((_opening, index) => {
       const isMissing = checked.has(`lintel:${panel.label}:${index + 1}`) && !framedLintel(panel, index, spec.sections)
-      return isMissing ? [{ name: openingName(panel, index), use: Number.POSITIVE_INFINITY, figures: 'no lintel' }] : []
+      return isMissing ? [{ name: openingName(panel, index), use: Number.POSITIVE_INFINITY, figures: NO_LINTEL }] : []
     }),
   )
+}
+
+/** What is left of a lintel that is cut to less than half has an eighth of its stiffness: where that is too weak, it is none. */
+export function withoutStrips({ panels, spec }: DesignPass, tooWeak: readonly MemberUse[]): MemberUse[] {
+  const isStrip = (panel: FramePanel, opening: number) => {
+    const [chosen, framed] = [lintelOver(panel, opening), framedLintel(panel, opening, spec.sections)]
+    if (!chosen || !framed) return false
+    return framed.depth < sectionFor(chosen.material, [chosen.h, chosen.d], spec.sections).depth / 2
+  }
+  const strips = new Set(
+    panels.flatMap((panel) =>
+      (panel.params.openings ?? []).flatMap((_opening, index) =>
+        isStrip(panel, index) ? [openingName(panel, index)] : [],
+      ),
+    ),
+  )
+  return tooWeak.map(({ name, use, ...said }) => ({ name, use, ...(strips.has(name) ? { figures: NO_LINTEL } : said) }))
 }
 
 /** Top plates run on past the studs beside an opening. They bend about half as much as if they ended there. */

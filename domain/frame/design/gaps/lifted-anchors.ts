@@ -51,20 +51,27 @@ function liftedPanels(pass: DesignPass, key: string, panels: readonly FramePanel
   })
 }
 
-/** Where no anchor fits beside a doorway, what fixes its panel to the next one has to hold the jamb. */
+/**
+ * Where no anchor fits beside a doorway, what fixes its panel to the next one of the wall has to hold the jamb. Where
+ * none fits on either side of a joint, or the wall ends there, that is said of the panel.
+ */
 function hangingJambs(pass: DesignPass, panels: readonly FramePanel[]): MemberUse[] {
   const { tieDown, spec } = pass
   const rows = new Map(tieDown?.anchors.map((row) => [row.panel, row]))
   const joints = jointsInLine(panels)
   const lifting = pullsOnPlates(pass, trussesAtJoints(liftingTrusses(pass), joints))
-  const uses = joints.flat().flatMap(({ panel, end }) => {
-    const [row, pulls] = [rows.get(panel.label), lifting.get(panel)]
-    const jamb = row && pulls && hangingJamb({ panel, anchors: row.positions, pulls }, end)
-    if (!jamb) return []
-    const holds = fastenersHold(panel, spec.sections)
+  const uses = joints.flatMap((joint) => {
+    const jambs = joint.flatMap(({ panel, end }) => {
+      const [row, pulls] = [rows.get(panel.label), lifting.get(panel)]
+      const jamb = row && pulls && hangingJamb({ panel, anchors: row.positions, pulls }, end)
+      return jamb ? [{ panel, ...jamb }] : []
+    })
+    const [jamb] = jambs
+    if (!jamb || jambs.length > 1 || joint[0].panel.wallId !== joint[1].panel.wallId) return []
+    const holds = fastenersHold(jamb.panel, spec.sections)
     const [kN, heldKN] = [jamb.pull, holds].map((N) => roundTo(N / 1000, 1))
     const figures = `${kN} kN on ${spec.material === 'steel' ? 'screws' : 'nails'} that hold ${heldKN} kN`
-    return [{ name: openingName(panel, jamb.opening), use: jamb.pull / holds, figures }]
+    return [{ name: openingName(jamb.panel, jamb.opening), use: jamb.pull / holds, figures }]
   })
   return uses.filter(({ use }) => use > CLEARLY)
 }

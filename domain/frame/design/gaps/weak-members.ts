@@ -2,7 +2,7 @@ import { beamsInWind } from '@/domain/frame/design/gaps/beams-in-wind'
 import { bentPlates } from '@/domain/frame/design/gaps/bent-plates'
 import { type BracingPushes, bracingPushes } from '@/domain/frame/design/gaps/bracing-pushes'
 import { because, type DesignGap, lookTooWeak, type MemberUse, usedUp } from '@/domain/frame/design/gaps/design-gap'
-import { missingLintels } from '@/domain/frame/design/gaps/framed-lintels'
+import { missingLintels, withoutStrips } from '@/domain/frame/design/gaps/framed-lintels'
 import { liftedPlates } from '@/domain/frame/design/gaps/held-down'
 import { lintelsUnderPoints } from '@/domain/frame/design/gaps/lintels-under-points'
 import { lintelsUnderRooms } from '@/domain/frame/design/gaps/lintels-under-rooms'
@@ -49,7 +49,11 @@ const BY_A_HAIR = 1.01
 export const failedMembers = (pass: DesignPass): DesignGap => ({
   matter: 'These are too weak — they get a shorter span or a stronger section, or the engineer designs them',
   members: usedUp([
-    ...failedLintels(pass).map(({ name, use }) => ({ name: `Lintel ${name}`, use: Math.max(use, BY_A_HAIR) })),
+    ...withoutStrips(pass, failedLintels(pass)).map((lintel) => ({
+      ...lintel,
+      name: `Lintel ${lintel.name}`,
+      use: Math.max(lintel.use, BY_A_HAIR),
+    })),
     ...pass.checks
       .filter((check) => check.status === 'fail' && isPlain(check))
       .map((check) => ({ name: nameOf(check), use: Math.max(check.ratio ?? 0, BY_A_HAIR) })),
@@ -69,7 +73,10 @@ function weakLintels(pass: DesignPass, pushes: BracingPushes, pressed: readonly 
     ...because('in the wind', beamsInWind(pass)),
     ...pressed,
   ]
-  return uses.filter(({ name }) => !failed.has(name))
+  return withoutStrips(
+    pass,
+    uses.filter(({ name }) => !failed.has(name)),
+  )
 }
 
 /** Those that pass their own check, and look too weak for what it leaves out. */
