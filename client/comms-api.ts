@@ -117,8 +117,9 @@ export const commsApi = {
   ): Promise<unknown> =>
     web('/api/comms/email', { method: 'POST', body: { reply_to_email_log_id: emailId, body, cc }, saveId }),
 
-  file: ({ kind, id }: Pick<Message, 'kind' | 'id'>, projectId: string): Promise<unknown> =>
+  file: ({ kind, id }: Pick<Message, 'kind' | 'id'>, projectId: string, options?: SaveOptions): Promise<unknown> =>
     web('/api/comms/classify', {
+      ...options,
       method: 'POST',
       body: { kind: kind === 'email' ? 'email' : 'sms', id, project_id: projectId },
     }),

@@ -32,8 +32,8 @@ export const defectsApi = {
   create: (projectId: string, defect: NewDefect, { saveId }: SaveOptions = {}): Promise<Defect> =>
     notEmpty(web<Defect>(pathOf(projectId), { method: 'POST', body: defect, saveId })),
 
-  setStatus: (projectId: string, id: string, status: string): Promise<Defect> =>
-    notEmpty(web<Defect>(pathOf(projectId), { method: 'PATCH', body: { id, status } })),
+  setStatus: (projectId: string, id: string, status: string, options?: SaveOptions): Promise<Defect> =>
+    notEmpty(web<Defect>(pathOf(projectId), { ...options, method: 'PATCH', body: { id, status } })),
 
   /** Adds photos of a defect as it looked before it was mended, or after. */
   addPhotos: (

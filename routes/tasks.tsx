@@ -131,8 +131,8 @@ function useTicks(board: Load<TaskBoard | null>) {
       await tasksApi.setStatus(task, 'done', { seen: { title: task.title } })
       board.show((read) => withoutTasks(read as TaskBoard, new Set([task.id])))
     } catch (failure) {
+      if (hasChangedMeanwhile(failure)) await board.reload()
       showAlert("Couldn't tick that off", errorMessage(failure))
-      if (hasChangedMeanwhile(failure)) board.reload()
     } finally {
       setTicked((others) => new Set([...others].filter((id) => id !== task.id)))
     }

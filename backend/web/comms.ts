@@ -4,6 +4,7 @@ import { id, maybe } from '@/backend/web/serving/bodies'
 import { checked, demandJob } from '@/backend/web/serving/firm-data'
 import { demand } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
+import { refuseUnseen } from '@/backend/web/serving/seen'
 import { buildConversations, internationalNumber, partyFinder, type Reachable } from '@/domain/inbox/conversations'
 import { distinctIds, groupBy } from '@/domain/shared/lists'
 import { pagedById } from '@/domain/shared/paged-reads'
@@ -271,14 +272,23 @@ const file = forFirm('POST /api/comms/classify', async (call) => {
   demand(call, 'comms.send')
   const message = await call.json({ kind: oneOf(['sms', 'email']), id, project_id: id })
   await demandJob(call, message.project_id)
-  const { affectedRows } = await call.backend.asService((sql) =>
-    sql.query(
-      `update platform.messages set project_id = $3
-       where organisation_id = $1 and id = $2 and (kind = 'email') = $4`,
-      [call.context.orgId, message.id, message.project_id, message.kind === 'email'],
-    ),
-  )
-  return affectedRows ? { ok: true } : refuse(404, 'This message is not here any more.')
+  return call.backend.asService(async (sql) => {
+    const about = [call.context.orgId, message.id, message.kind === 'email']
+    const { rows } = await sql.query<{ project: string | null; name: string | null }>(
+      `select project_id as project, (select name from projects where id = project_id) as name from platform.messages
+       where organisation_id = $1 and id = $2 and (kind = 'email') = $3 for update`,
+      about,
+    )
+    const [filed] = rows
+    if (!filed) return refuse(404, 'This message is not here any more.')
+    const { project, name } = filed
+    // After a lost answer it is there already.
+    if (project === message.project_id) return { ok: true }
+    const unseen = refuseUnseen(call, { project }, `Somebody has filed it to ${name ?? 'no job'} meanwhile.`)
+    if (unseen) return unseen
+    await sql.query('update platform.messages set project_id = $2 where id = $1', [message.id, message.project_id])
+    return { ok: true }
+  })
 })
 
 export const routes: Route[] = [load, sendText, replyEmail, file]

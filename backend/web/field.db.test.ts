@@ -164,6 +164,18 @@ test('messages are answered, filed and drafted in one conversation a person', as
   expect(said).toHaveLength(3)
 })
 
+test('a message that somebody has filed stays where they filed it', async () => {
+  const [job, other] = [await firm.add('projects', { name: 'Wynnum' }), await firm.add('projects', { name: 'Kedron' })]
+  await commsApi.sendText('0412 345 678', 'On our way')
+  const [message] = (await commsApi.load()).messages
+  if (!message) throw new Error('No message')
+  const file = (projectId: string) => commsApi.file(message, projectId, { seen: { project: message.projectId } })
+  await file(other.id)
+  // As after a lost answer.
+  await file(other.id)
+  await expect(file(job.id)).rejects.toThrow('Somebody has filed it to Kedron meanwhile.')
+})
+
 test('a list of very many messages has only the latest, yet tells of each conversation what all of them would', async () => {
   const jobs = [await firm.add('projects', { name: 'Camp Hill' }), await firm.add('projects', { name: 'Wynnum' })]
   const people = Array.from({ length: 60 }, (_, at) => ({

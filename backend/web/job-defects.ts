@@ -3,12 +3,13 @@ import { checked, demandJob } from '@/backend/web/serving/firm-data'
 import { inTurn } from '@/backend/web/serving/in-turn'
 import { demand } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
+import { refuseUnseen } from '@/backend/web/serving/seen'
 import { linksTo, storeDocuments } from '@/backend/web/serving/stored-documents'
 import { DEFECT_NEXT, DEFECT_STATUS_LABEL, DEFECT_STATUSES } from '@/domain/projects/defect-statuses'
 import { raiseEvent } from '@/domain/shared/events'
 import { groupBy } from '@/domain/shared/lists'
 import { pagedById } from '@/domain/shared/paged-reads'
-import { refuse } from '@/domain/shared/refusals'
+import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { oneOf, text } from '@/domain/shared/schema'
 import { isId } from '@/domain/shared/tokens'
 
@@ -110,6 +111,16 @@ const changeDefect = forFirm('PATCH /api/projects/:id/defects', async (call) => 
   return inTurn(backend, `defect ${id.toLowerCase()}`, () => changeDefectAlone(call, params.id, id, status))
 })
 
+/** Whoever signs a defect off has seen each photo of it: the latest may show that it is not mended. */
+async function refuseUnseenPhoto(call: FirmCall, defectId: string): Promise<Refusal | null> {
+  if (!call.query.has('seen')) return null
+  const { db } = call.context
+  const taken = db.from('documents').select('id').eq('source_type', 'defect_item').eq('source_id', defectId)
+  const shown = taken.in('folder', PHASES.map(folderOf)).is('deleted_at', null).order('id')
+  const photos = checked(await shown).map(({ id }) => id)
+  return refuseUnseen(call, { photos }, 'Its photos have changed meanwhile. Look at them first, then decide.')
+}
+
 async function changeDefectAlone(
   call: FirmCall,
   projectId: string,
@@ -117,6 +128,8 @@ async function changeDefectAlone(
   status: (typeof DEFECT_STATUSES)[number],
 ) {
   const { context } = call
+  const unseen = await refuseUnseenPhoto(call, id)
+  if (unseen) return unseen
   const before = DEFECT_STATUSES.filter((one) => DEFECT_NEXT[one] === status)
   const changed = checked(
     await context.db

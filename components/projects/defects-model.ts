@@ -1,4 +1,5 @@
 import type { Defect, NewDefect } from '@/client/defects-api'
+import type { SaveOptions } from '@/client/requests/save-id'
 import type { Tone } from '@/components/ui/theme'
 import { daysUntil, shortDate } from '@/domain/shared/format'
 
@@ -10,6 +11,12 @@ export const isOpenDefect = ({ status }: Pick<Defect, 'status'>): boolean => OPE
 /** A photo shows the damage until somebody has mended it. */
 export const photoPhase = ({ status }: Pick<Defect, 'status'>): 'before' | 'after' =>
   status === 'open' || status === 'assigned' ? 'before' : 'after'
+
+/** What somebody has seen of a defect who signs off that it is mended. */
+export const signedOff = ({ status, photo_set: taken }: Pick<Defect, 'status' | 'photo_set'>): SaveOptions =>
+  taken && (status === 'rectified' || status === 'verified')
+    ? { seen: { photos: [...taken.before, ...taken.after].map(({ id }) => id).sort() } }
+    : {}
 
 export const statusTone = (status: string): Tone => {
   if (status === 'rectified') return 'blue'

@@ -103,8 +103,12 @@ function OpenConversation({ list, conversation, projectId, reload }: OpenConvers
   const file = async (message: Message) => {
     if (!message.suggestedProjectId) return
     await checkMaySend()
-    await commsApi.file(message, message.suggestedProjectId)
-    await reload()
+    const { projectId: project } = message
+    try {
+      await commsApi.file(message, message.suggestedProjectId, { seen: { project } })
+    } finally {
+      await reload()
+    }
   }
 
   return (

@@ -3,6 +3,7 @@ import { FlatList, StyleSheet, View } from 'react-native'
 import { type Defect, defectsApi } from '@/client/defects-api'
 import type { PhotoFile } from '@/client/photos'
 import { showAlert } from '@/client/platform/dialogs'
+import { hasChangedMeanwhile } from '@/client/requests/save-id'
 import { photosToAdd } from '@/components/forms/added-photos'
 import { UnsentList } from '@/components/forms/unsent'
 import { photosText, sendOrKeep, sendWork } from '@/components/forms/unsent-work'
@@ -17,6 +18,7 @@ import {
   filterDefects,
   newDefect,
   photoPhase,
+  signedOff,
 } from '@/components/projects/defects-model'
 import { EmptyState, FilterPills, Header, IconButton, Loaded, PullToRefresh, Screen } from '@/components/ui'
 import { AboveKeyboard } from '@/components/ui/above-keyboard'
@@ -86,7 +88,10 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
     const next = DEFECT_NEXT[defect.status]
     if (!next) return
     busy.run(defect.id, "Couldn't update it", async () => {
-      const changed = await defectsApi.setStatus(id, defect.id, next)
+      const changed = await defectsApi.setStatus(id, defect.id, next, signedOff(defect)).catch(async (failure) => {
+        if (hasChangedMeanwhile(failure)) await defects.reload()
+        throw failure
+      })
       defects.show((shown = []) =>
         shown.map((one) => (one.id === defect.id ? { ...one, ...changed, photo_set: one.photo_set } : one)),
       )
