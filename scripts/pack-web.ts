@@ -174,9 +174,6 @@ export function joinScripts(texts: Texts, page: string): Joined {
   return { scripts: new Map([...start, ...others]), start: [...start.keys()], screens: addresses[0] ?? '' }
 }
 
-/** A page that the browser had kept, without asking whether there is another since, asks for itself. */
-const ASK_FOR_UPDATE = `performance.getEntriesByType('navigation')[0]?.transferSize===0&&startAnew()`
-
 /** The app would only lead on from here, and draw itself a second time for it. */
 const GO_TO_TODAY = `location.pathname+location.search==='/'&&history.replaceState(null,'','/home')`
 
@@ -207,7 +204,7 @@ export async function packWeb(folder: string): Promise<void> {
   const head = [
     ...start.map((address) => `<script src="${address}" defer fetchpriority="high"></script>`),
     `<meta name="other-screens" content="${screens}" />`,
-    `<script>${ASK_FOR_UPDATE};${GO_TO_TODAY};${askAtOnce(screens)}</script>`,
+    `<script>${GO_TO_TODAY};${askAtOnce(screens)}</script>`,
     // Else the browser hears of the fonts only when the script runs. It sends only a few requests at once: whatever the
     // first scripts ask for goes before them.
     ...fonts.map(
