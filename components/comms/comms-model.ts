@@ -64,6 +64,11 @@ export function conversationTitle({ title, numbers, addresses }: Conversation, o
   return title || (number ? prettyNumber(number) : addresses[0]) || otherwise
 }
 
+/** Whether two are with the same person, whatever they are called by now. */
+export const isWithSame = (one: Conversation, other: Conversation): boolean =>
+  one.numbers.some((number) => other.numbers.includes(number)) ||
+  one.addresses.some((address) => other.addresses.includes(address))
+
 // One conversation ---------------------------------------------------------------------------------------------------
 
 /** The messages of a conversation, oldest first. */

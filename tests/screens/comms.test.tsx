@@ -281,6 +281,18 @@ test('a half-written WhatsApp message to a number goes out as one, also once the
   await waitFor(async () => expect(await answered()).toEqual(['whatsapp: From six']))
 })
 
+test('a conversation with a number goes on as that of the contact that it has become', async () => {
+  await receive('sms', '+61491570158', 'Do you build sheds?')
+  await openApp('/comms', { as: 'owner' })
+  fireEvent.click(await screen.findByText('0491 570 158'))
+  await screen.findByPlaceholderText('Text message')
+  write('Text message', 'We do')
+  await currentFirm().add('contacts', { name: 'Ivo Petrov', phone: '0491 570 158' })
+  press('Send')
+  await screen.findByRole('heading', { name: 'Ivo Petrov' })
+  await screen.findByText('We do')
+})
+
 test('a reply is there when the person comes back: half-written, or failed after they had left', async () => {
   await openApp('/comms', { as: 'owner' })
   const reply = () => screen.findByPlaceholderText('Reply to "Tiles"')
