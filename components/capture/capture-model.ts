@@ -1,6 +1,6 @@
 import type { ProjectListRecord } from '@/client/projects-api'
 import type { IconName } from '@/components/ui/icon'
-import { CAPTURE_ENTRY_TILE, type CaptureEntryKind, isCaptureEntryKind } from '@/domain/documents/entry-state'
+import { CAPTURE_ENTRY_TILE, type CaptureEntryKind, isCaptureEntryKind } from '@/domain/documents/capture-kinds'
 import { clientName } from '@/domain/projects/project-client'
 import { LIVE_JOB_STATUSES } from '@/domain/projects/won-statuses'
 import { counted } from '@/domain/shared/texts'

@@ -10,7 +10,7 @@ import {
 import { isUnsentPlace, photosText, type Unsent, unsentScreen } from '@/components/forms/unsent-work'
 import { type FirstTry, sendingOf } from '@/components/forms/use-form'
 import type { Here } from '@/components/ui/here'
-import { CAPTURE_ENTRY_TILE, isCaptureEntryKind } from '@/domain/documents/entry-state'
+import { CAPTURE_ENTRY_TILE, isCaptureEntryKind } from '@/domain/documents/capture-kinds'
 import { isRecord } from '@/domain/shared/schema'
 import { isId } from '@/domain/shared/tokens'
 

@@ -1,3 +1,4 @@
+import { CAPTURE_ENTRY_KINDS, type CaptureEntryKind } from '@/domain/documents/capture-kinds'
 import { cleanField, initialEntryValues, validateEntry } from '@/domain/documents/entry-check'
 import type {
   EntryField,
@@ -8,63 +9,20 @@ import type {
   EntryValues,
 } from '@/domain/documents/entry-form'
 import { ENTRY_KINDS } from '@/domain/documents/entry-kinds'
-import { isOneOf } from '@/domain/shared/lists'
 import { isRecord } from '@/domain/shared/schema'
 import { asText, textOf } from '@/domain/shared/texts'
+
+export {
+  CAPTURE_ENTRY_KINDS,
+  CAPTURE_ENTRY_TILE,
+  type CaptureEntryKind,
+  isCaptureEntryKind,
+} from '@/domain/documents/capture-kinds'
 
 /**
  * An entry while a person checks it on the phone: what was read off the photo of the paper and what they typed, until it
  * is saved. Values stay as they were typed; the check cleans them.
  */
-
-/** The paperwork that is recorded from site, in the order in which it is offered. */
-export const CAPTURE_ENTRY_KINDS = [
-  'receipt',
-  'supplier_invoice',
-  'delivery_docket',
-  'incident_report',
-  'defect_list',
-] as const
-export type CaptureEntryKind = (typeof CAPTURE_ENTRY_KINDS)[number]
-
-/** `done` heads the view of a recorded entry; `noun` stands in running text. */
-export const CAPTURE_ENTRY_TILE = {
-  receipt: {
-    label: 'Receipt',
-    sub: 'Already paid',
-    icon: 'receipt-outline',
-    done: 'Receipt recorded',
-    noun: 'receipt',
-  },
-  supplier_invoice: {
-    label: 'Bill',
-    sub: 'To pay',
-    icon: 'document-text-outline',
-    done: 'Bill recorded',
-    noun: 'bill',
-  },
-  delivery_docket: {
-    label: 'Docket',
-    sub: 'What arrived',
-    icon: 'cube-outline',
-    done: 'Delivery recorded',
-    noun: 'docket',
-  },
-  incident_report: {
-    label: 'Incident',
-    sub: 'Injury, near miss',
-    icon: 'medkit-outline',
-    done: 'Incident recorded',
-    noun: 'incident report',
-  },
-  defect_list: {
-    label: 'Defect list',
-    sub: 'Many at once',
-    icon: 'list-outline',
-    done: 'Defects recorded',
-    noun: 'defect list',
-  },
-} as const satisfies Record<CaptureEntryKind, Record<'label' | 'sub' | 'icon' | 'done' | 'noun', string>>
 
 /** Fields whose choices are records of the job, not words of the form. */
 export const PICKER_TYPES: ReadonlySet<EntryFieldType> = new Set([
@@ -81,8 +39,6 @@ export interface EntryKindOffer {
   /** False for somebody who may record the entry but not file its photo. */
   can_file?: unknown
 }
-
-export const isCaptureEntryKind = (value: unknown): value is CaptureEntryKind => isOneOf(CAPTURE_ENTRY_KINDS, value)
 
 type Offers = readonly EntryKindOffer[] | null | undefined
 
