@@ -41,6 +41,26 @@ export const EMPTY_CAPTURE = {
 
 export type Captured = typeof EMPTY_CAPTURE
 
+/** What is left once its paper is recorded or thrown away: other photos, and a note or a defect that was begun. */
+export function withoutPaper(captured: Captured, photo: PaperPhoto | undefined): Captured {
+  const { photos, note, location, severity, kind } = captured
+  const isDefect = location !== '' || severity !== null
+  return {
+    ...captured,
+    kind: isDefect ? 'defect' : note ? 'progress' : kind,
+    photos: photo ? photos.filter(({ uploadId }) => uploadId !== photo.uploadId) : photos,
+    typed: {},
+  }
+}
+
+/** What is left once it has gone into the diary or among the defects: a paper that was begun to be typed in. */
+export const onlyPaper = ({ job, typed }: Captured, kind: CaptureMode): Captured => ({
+  ...EMPTY_CAPTURE,
+  kind,
+  job,
+  typed,
+})
+
 /** What the address of the screen says, as texts. A page that is loaded anew finds there where it was. */
 export interface CaptureParams {
   kind?: string

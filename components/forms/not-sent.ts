@@ -7,8 +7,8 @@ import {
   firstPlace,
   placeOfForm,
 } from '@/components/capture/captured'
-import { isUnsentPlace, photosText, type Unsent, unsentScreen } from '@/components/forms/unsent-work'
 import { type FirstTry, sendingOf } from '@/components/forms/use-form'
+import { isUnsentPlace, photosText, type Unsent, unsentScreen } from '@/components/forms/waiting-work'
 import type { Here } from '@/components/ui/here'
 import { CAPTURE_ENTRY_TILE, isCaptureEntryKind } from '@/domain/documents/capture-kinds'
 import { isRecord } from '@/domain/shared/schema'
