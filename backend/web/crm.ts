@@ -26,6 +26,7 @@ import {
 import { STAGE_LABEL } from '@/domain/crm/leads/lead-view'
 import { isWon } from '@/domain/projects/project-statuses'
 import { firmDay, isCalendarDay, stampOf } from '@/domain/shared/days'
+import { money } from '@/domain/shared/format'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import {
@@ -89,7 +90,7 @@ function refuseMoved(call: FirmCall, lead: Row<'leads'>): Refusal | null {
     refuseUnseen(
       call,
       { estimate: numberOrNull(estimate) },
-      'Its estimate has changed meanwhile. Look at what it is won at, then decide.',
+      `Its estimate is ${estimate === null ? 'gone' : `${money(estimate)} ex GST`} by now. Look at what it is won at, then decide.`,
     )
   )
 }

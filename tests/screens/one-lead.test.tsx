@@ -185,7 +185,7 @@ test('a lead is won at the estimate that was seen, or at the new one once that w
   expect(typedAs('Won at, ex GST')).toBe('400000')
   await currentFirm().admin.from('leads').update({ contract_value_estimate: 450_000 }).eq('id', lead.id)
   press('Mark won')
-  await screen.findByText(/^Its estimate has changed meanwhile/)
+  await screen.findByText(/^Its estimate is \$450,000 ex GST by now/)
   await waitFor(() => expect(typedAs('Won at, ex GST')).toBe('450000'))
   loseAnswer(/\/leads\//)
   press('Mark won')
