@@ -16,7 +16,7 @@ export const seenWords = ({ kind, subject, body }: DraftedMessage): Seen => ({
 
 export const seenRecipient = ({ kind, to }: DraftedMessage): Seen => ({
   kind: kind === 'email' || kind === 'whatsapp' ? kind : 'sms',
-  to: to || null,
+  to: to?.trim() || null,
 })
 
 /** What somebody goes by who sends it or throws it away. */
