@@ -59,6 +59,12 @@ interface Details {
 const NO_DETAILS: Details = { typed: {}, fields: {}, isIncGst: null }
 export const detailsOf = (leadId: string): string => `details of lead ${leadId}`
 
+/** What was put back as the lead has it is no change, and overwrites none that a colleague makes there. */
+const changedFrom = <Values extends object>(stored: (key: string) => unknown, values: Values): Values =>
+  Object.fromEntries(
+    Object.entries(values).filter(([key, value]) => String(value || '') !== String(stored(key) || '')),
+  ) as Values
+
 /**
  * Holds only what was typed, and shows the rest as the lead has it: when the lead is loaded again meanwhile, nothing
  * that was typed is lost. What is being saved can't be changed: the sheet closes once it has arrived.
@@ -84,21 +90,23 @@ function useDetails(lead: LeadView, own: readonly CustomField[], usualEntry: Mon
       isIncGst: next === 'inc',
     })
   }
-  const fieldValue = ({ key, field_type }: CustomField): unknown => {
-    if (Object.hasOwn(fields, key)) return fields[key]
+  const inputs = inputsOf(lead, entry)
+  const storedField = (key: string): unknown => {
     const stored = Object.hasOwn(lead.custom_fields, key) ? lead.custom_fields[key] : null
-    return field_type === 'money' ? moneyForTyping(stored, entry) : stored
+    return isMoney(key) ? moneyForTyping(stored, entry) : stored
   }
   const plain = typedDetails(own, { ...typed, money_entry: entry, fields })
   const withoutInput = Object.entries(fields).filter(([key]) => !own.some((field) => field.key === key))
   return {
     form,
-    inputs: { ...inputsOf(lead, entry), ...typed },
+    inputs: { ...inputs, ...typed },
     entry,
     switchEntry,
-    fieldValue,
-    change: (changed: Partial<Inputs>) => change({ typed: { ...typed, ...changed } }),
-    changeField: (key: string, value: unknown) => change({ fields: { ...fields, [key]: value } }),
+    fieldValue: (key: string): unknown => (Object.hasOwn(fields, key) ? fields[key] : storedField(key)),
+    change: (changed: Partial<Inputs>) =>
+      change({ typed: changedFrom((key) => inputs[key as keyof Inputs], { ...typed, ...changed }) }),
+    changeField: (key: string, value: unknown) =>
+      change({ fields: changedFrom(storedField, { ...fields, [key]: value }) }),
     /** What of it is to be saved now: "tomorrow" is another day by then. Null while something in it is no figure. */
     read: () => plain && detailsPayload(lead, own, plain),
     /** On a poor signal the firm's own fields may be missing: what was typed into them waits for another time. */
@@ -265,7 +273,7 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
         <CustomFieldInput
           key={field.key}
           def={field}
-          value={details.fieldValue(field)}
+          value={details.fieldValue(field.key)}
           onChange={(value) => details.changeField(field.key, value)}
           missing={missing.has(field.key)}
           moneyEntry={entry}

@@ -389,6 +389,16 @@ test('details that found no signal wait with the lead until they are saved or th
   press('Edit details')
   write('Likelihood %', '70')
   write('Expected start', '14/04/2026')
+  // Looked at, and put back: what a colleague changes there meanwhile stays.
+  for (const [label, before] of [
+    ['Estimated value, ex GST', '400000'],
+    ['Colour', ''],
+  ] as const) {
+    write(label, '5')
+    write(label, before)
+  }
+  const theirs = { contract_value_estimate: 450_000, custom_fields: { colour: 'Ash' } }
+  await currentFirm().admin.from('leads').update(theirs).eq('id', lead.id)
   const arrive = holdAnswers(/\/api\/crm\/leads/)
   failNext('/api/crm/leads', 0)
   press('Save')
@@ -403,7 +413,7 @@ test('details that found no signal wait with the lead until they are saved or th
   expect([typedAs('Likelihood %'), typedAs('Expected start')]).toEqual(['70', '14/04/2026'])
   press('Save')
   await screen.findByText('Saved.')
-  expect(await stored(lead)).toMatchObject({ probability_pct: 70, expected_start_on: '2026-04-14' })
+  expect(await stored(lead)).toMatchObject({ ...theirs, probability_pct: 70, expected_start_on: '2026-04-14' })
 
   press('Edit details')
   write('Colour', 'Oak')
@@ -423,7 +433,7 @@ test('details that found no signal wait with the lead until they are saved or th
   expect([typedAs('Colour'), typedAs('Likelihood %')]).toEqual(['Oak', '75'])
   press('Throw it away')
   fireEvent.click(await screen.findByRole('button', { name: 'Throw away' }))
-  await waitFor(() => expect(typedAs('Colour')).toBe(''))
+  await waitFor(() => expect(typedAs('Colour')).toBe('Ash'))
 })
 
 test('the photo of a signed contract that found no signal waits with the lead, also when that is won without it', async () => {
