@@ -242,6 +242,18 @@ test('a question that found no signal is in the composer again, and the same one
   await settled()
   expect([composed(), shown()]).toEqual([['Who is there?\n\nAnd the crane?', [], [plan]], []])
 
+  // And it can't be opened either.
+  talk.send({ suggestion: 'What is due?' })
+  await settled()
+  const noSignal = vi.spyOn(chatApi, 'getThread').mockRejectedValue(new TypeError('Failed to fetch'))
+  talk.openThread({ id: 'old' })
+  await settled()
+  noSignal.mockRestore()
+  fail(new TypeError('Failed to fetch'))
+  await settled()
+  expect(shown()).toEqual([])
+  talk.change({ text: '' })
+
   // What has got through is another question when it is asked once more.
   files.change({ files: [] })
   for (const reply of [() => Promise.reject(new TypeError()), () => new Response(), () => new Response()]) {

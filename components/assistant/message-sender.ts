@@ -78,11 +78,10 @@ export function messageSender(parts: SenderParts): MessageSender {
     message.stage = 'sending'
     const end = await receive(message, thread, attachments)
     const isUnsent = 'failure' in end && !end.isTaken
-    if (isUnsent) unsent.giveBack(message.question)
+    if (isUnsent) takeBack(message)
     if (!activity.isCurrent(message)) return
 
     message.stage = 'finishing'
-    if (isUnsent) takeFromMessages()
     showEnd(message, end)
     if (!('failure' in end)) threads.load()
     await voice.read(message.reply, true)
@@ -99,10 +98,11 @@ export function messageSender(parts: SenderParts): MessageSender {
     const isComposed = spoken === undefined && suggestion === undefined
     const asked = { text, files: isComposed ? files.take() : [] }
     if (isComposed) change({ text: '', foundNoSignal: false })
-    const saveId = unsent.idOf(asked)
+    const question = { ...asked, saveId: unsent.idOf(asked), words, answers, threadId: thread?.id }
     const message: OutgoingMessage = {
       stage: 'preparing',
-      question: { ...asked, saveId, words, answers, threadId: thread?.id },
+      question,
+      shown: { role: 'user', content: sentText(question) },
       isSpoken: spoken !== undefined,
       from: { thread, mode, project },
       reply: '',
@@ -111,7 +111,7 @@ export function messageSender(parts: SenderParts): MessageSender {
     }
     activity.begin(message)
     change({
-      messages: [...messages, { role: 'user', content: sentText(message.question) }],
+      messages: [...messages, message.shown],
       reply: '',
       phase: null,
       startedAt: Date.now(),
@@ -122,8 +122,11 @@ export function messageSender(parts: SenderParts): MessageSender {
     return message
   }
 
-  /** Takes out the last one, which has not been sent. */
-  const takeFromMessages = () => change({ messages: now().messages.slice(0, -1) })
+  /** It has not been sent: it stands in the composer again, and no more among the messages. */
+  function takeBack({ shown, question }: OutgoingMessage, isStopped = false): void {
+    change({ messages: now().messages.filter((one) => one !== shown) })
+    unsent.giveBack(question, isStopped)
+  }
 
   /** Null when one can't be read, or the person has moved on. */
   async function attachmentsOf(message: OutgoingMessage): Promise<ChatAttachment[] | null> {
@@ -179,14 +182,13 @@ export function messageSender(parts: SenderParts): MessageSender {
 
   /** The message has been stopped, the person has moved on, or it has come to its end. */
   function leave(message: OutgoingMessage, isStopped: boolean): void {
-    const { stage, question } = message
+    const { stage } = message
     if (stage === 'finishing') return
     // What is on its way still gets to the service, unless it was stopped, and is answered in its conversation.
     if (isStopped || stage === 'answering') message.stopReceiving()
     if (stage === 'preparing' || (stage === 'sending' && isStopped)) {
-      takeFromMessages()
+      takeBack(message, isStopped)
       change({ reply: null })
-      unsent.giveBack(question, isStopped)
     } else {
       breakOff(message)
     }

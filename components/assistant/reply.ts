@@ -16,6 +16,8 @@ import { withoutHalfTag } from '@/domain/assistant/reply-grammar'
 export interface OutgoingMessage extends Activity {
   stage: 'preparing' | 'sending' | 'answering' | 'finishing'
   question: SentQuestion
+  /** As it stands among the messages. */
+  shown: Message
   isSpoken: boolean
   /** Where it was written, whatever the person chooses while it is prepared. */
   from: Pick<ConversationState, 'thread' | 'mode' | 'project'>
