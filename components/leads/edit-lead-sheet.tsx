@@ -62,7 +62,7 @@ export const detailsOf = (leadId: string): string => `details of lead ${leadId}`
 /** What was put back as the lead has it is no change, and overwrites none that a colleague makes there. */
 const changedFrom = <Values extends object>(stored: (key: string) => unknown, values: Values): Values =>
   Object.fromEntries(
-    Object.entries(values).filter(([key, value]) => String(value || '') !== String(stored(key) || '')),
+    Object.entries(values).filter(([key, value]) => String(value ?? '') !== String(stored(key) ?? '')),
   ) as Values
 
 /**
