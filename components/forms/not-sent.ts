@@ -7,8 +7,8 @@ import {
   firstPlace,
   placeOfForm,
 } from '@/components/capture/captured'
-import { type FirstTry, sendingOf } from '@/components/forms/use-form'
-import { isUnsentPlace, photosText, type Unsent, unsentScreen } from '@/components/forms/waiting-work'
+import { emptyForm, type FirstTry, sendingOf } from '@/components/forms/use-form'
+import { isUnsentPlace, photosText, type Unsent, unsentAt, unsentScreen } from '@/components/forms/waiting-work'
 import type { Here } from '@/components/ui/here'
 import { CAPTURE_ENTRY_TILE, isCaptureEntryKind } from '@/domain/documents/capture-kinds'
 import { isRecord } from '@/domain/shared/schema'
@@ -20,6 +20,8 @@ export interface NotSent {
   /** The person's own words. */
   what: string
   at: Here
+  /** The name under which it is kept. What was captured or asked is thrown away where it opens. */
+  keptAs?: string
 }
 
 interface FilledIn {
@@ -58,7 +60,8 @@ function capturedAt(place: string, saveId: string, captured: Partial<Captured>):
     ...(job && { pickedId: job.id, name: job.name }),
     ...(isPaper && isOwnPlace && { step: 'check' }),
   }
-  const what = wordsIn([note, location, typed, photos[0]?.read?.entry.values, photos]) ?? eyebrow
+  const { read = [], values = {} } = photos[0]?.read?.entry ?? {}
+  const what = note || wordsIn([location, typed, read.map((key) => values[key])]) || wordsIn(photos) || eyebrow
   return { id: saveId, what, at: { pathname: '/capture', params, title: job?.name ?? '', eyebrow } }
 }
 
@@ -71,17 +74,18 @@ const asked = ({ chat = '', text, files }: KeptQuestion): NotSent => ({
 
 function waitingIn([name, value]: [string, unknown]): NotSent[] {
   if (isUnsentPlace(name)) {
-    const onTheirWay = keptValue<readonly string[]>(sendingOf(name), []).read()
+    const { sending, hidden } = unsentAt(name)
+    const onTheirWay = [...sending(), ...hidden()]
     return (value as readonly Unsent[])
       .filter(({ id }) => !onTheirWay.includes(id))
-      .map(({ id, what, work }) => ({ id, what, at: unsentScreen(work) }))
+      .map(({ id, what, work }) => ({ id, what, at: unsentScreen(work), keptAs: name }))
   }
   if (!isFilledIn(value) || keptValue(sendingOf(name), null).read() === value.saveId) return []
   const { saveId, values, tried } = value
   const place = placeOfForm(name)
   if (place !== null) return [capturedAt(place, saveId, values)]
   if (!tried) return []
-  return [{ id: saveId, what: wordsIn(values) ?? tried.from.title, at: tried.from }]
+  return [{ id: saveId, what: wordsIn(values) ?? tried.from.title, at: tried.from, keptAs: name }]
 }
 
 export const notSent = (): NotSent[] => [
@@ -90,3 +94,8 @@ export const notSent = (): NotSent[] => [
     .filter(({ foundNoSignal }) => foundNoSignal)
     .map(asked),
 ]
+
+export function throwAway(id: string, keptAs: string): void {
+  if (isUnsentPlace(keptAs)) unsentAt(keptAs).remove(id)
+  else emptyForm(keptAs, id)
+}

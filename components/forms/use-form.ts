@@ -41,12 +41,21 @@ export function moveForm(from: string, to: string): void {
   const filled = formOf(from).read()
   if (!filled?.values) return
   formOf(to).set(filled)
-  formOf(from).set({ saveId: newSaveId(), values: null }, false)
+  emptyForm(from, filled.saveId)
+}
+
+/** Throws away what stands in a form, from elsewhere than its screen. What has been begun there since stays. */
+export function emptyForm(name: string, only: string): void {
+  const next = newSaveId()
+  formOf(name).set(
+    (now) => (now?.saveId === only ? { saveId: next, values: null } : now),
+    (left) => Boolean(left?.values),
+  )
 }
 
 /** Whether what stands in it was to be sent, and hasn't got through. */
 export function isUnsent(name: string): boolean {
-  const filled = keptValue<Filled<object> | null>(name, null).read()
+  const filled = formOf(name).read()
   return Boolean(filled?.tried) && keptValue(sendingOf(name), null).read() !== filled?.saveId
 }
 
