@@ -183,6 +183,41 @@ test("a crate's receiver signs once, also when the delivery has to be sent again
   expect(data).toHaveLength(2)
 })
 
+test('the docket of a crate that is delivered by then stays until it is known what became of it', async () => {
+  const firm = currentFirm()
+  const job = await firm.add('projects', { name: 'Camp Hill' })
+  const times = { packed_at: '2026-03-09T07:00:00Z', dispatched_at: '2026-03-09T08:00:00Z' }
+  const crate = await firm.add('joinery_crates', { project_id: job.id, ...times })
+  const setDelivered = (delivered_at: string | null) =>
+    firm.admin.from('joinery_crates').update({ delivered_at }).eq('id', crate.id)
+  await addLabel({ crate_id: crate.id })
+  await openApp(`/label/${TOKEN}`, { as: 'owner' })
+  await screen.findByText('A signature needs the name of who signed.')
+
+  failNext(`${LABEL}/crate`, 0)
+  press('Docket photo')
+  await screen.findByText('Not recorded yet. Kept on this phone: the photo.')
+  await setDelivered('2026-03-09T09:00:00Z')
+  press('Send again')
+  await screen.findByText('Somebody has marked this crate delivered already.')
+  await screen.findByText('Delivered already. Kept on this phone: the photo.')
+  press('Throw it away')
+  fireEvent.click(await screen.findByRole('button', { name: 'Throw away' }))
+  await waitFor(() => expect(screen.queryByText(/Kept on this phone/)).toBeNull())
+
+  await setDelivered(null)
+  act(() => router.replace('/workshop'))
+  await screen.findByText('Station mode')
+  act(() => router.replace(`/label/${TOKEN}`))
+  await screen.findByText('A signature needs the name of who signed.')
+  loseAnswer(/\/crate$/)
+  press('Docket photo')
+  await screen.findByText('Delivered already. Kept on this phone: the photo.')
+  press('Send again')
+  await screen.findByText('Delivered, with its proof.')
+  expect(screen.queryByText(/Kept on this phone/)).toBeNull()
+})
+
 test('a crate whose dispatch was saved without an answer still tells what stayed behind', async () => {
   const firm = currentFirm()
   const unit = await addUnit({ production_status: 'qa' })
