@@ -52,7 +52,6 @@ export function useWinPaper(lead: LeadView, pipeline: Pipeline | null, setError:
   const [isAddingTask, setAddingTask] = useState(false)
   const [followUp, setFollowUp] = useState<string | null>(null)
   const [isSkipping, setSkipping] = useState(false)
-  const [skipReason, setSkipReason] = useState('')
 
   const look = async () => {
     if (!isAsked) return
@@ -117,7 +116,5 @@ export function useWinPaper(lead: LeadView, pipeline: Pipeline | null, setError:
 
     isSkipping,
     setSkipping,
-    skipReason,
-    setSkipReason,
   }
 }

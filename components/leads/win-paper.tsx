@@ -15,6 +15,9 @@ export interface WinPaperProps {
   /** The lead has a job, which the paper then belongs to. */
   hasJob: boolean
   disabled: boolean
+  /** Why it is won without the paper, if somebody says so. */
+  why: string
+  onWhy: (why: string) => void
 }
 
 const KINDS = [
@@ -23,7 +26,7 @@ const KINDS = [
 ] as const
 
 /** What is on file of what the client signed, and what to do when it is nothing. */
-export function WinPaper({ paper, hasJob, disabled }: WinPaperProps) {
+export function WinPaper({ paper, hasJob, disabled, why, onWhy }: WinPaperProps) {
   const { found, isMissing, isSkipping } = paper
   if (!found) return <Text style={type.caption}>Checking what Tarnel has on file…</Text>
   const { headline, detail, missing } = found.evidence
@@ -41,12 +44,12 @@ export function WinPaper({ paper, hasJob, disabled }: WinPaperProps) {
           <FilePaper paper={paper} hasJob={hasJob} disabled={disabled} />
         </>
       )}
-      {isMissing && isSkipping && <WithoutPaper paper={paper} disabled={disabled} />}
+      {isMissing && isSkipping && <WithoutPaper disabled={disabled} why={why} onWhy={onWhy} />}
     </>
   )
 }
 
-function FilePaper({ paper, hasJob, disabled }: WinPaperProps) {
+function FilePaper({ paper, hasJob, disabled }: Omit<WinPaperProps, 'why' | 'onWhy'>) {
   const isBusy = disabled || paper.isUploading
   const may = useRights()
   const mayFile = !hasJob || (may('documents.edit') && may('projects.edit'))
@@ -124,7 +127,7 @@ export function WaitingPaper({ lead, onFiled }: { lead: LeadView; onFiled: (told
   )
 }
 
-const WithoutPaper = ({ paper, disabled }: Omit<WinPaperProps, 'hasJob'>) => (
+const WithoutPaper = ({ disabled, why, onWhy }: Pick<WinPaperProps, 'disabled' | 'why' | 'onWhy'>) => (
   <>
     <Notice tone="amber">Win it without the signed contract? You can — but please get it on file.</Notice>
     {WIN_WITHOUT_PAPERWORK_WHY.map((reason) => (
@@ -137,8 +140,8 @@ const WithoutPaper = ({ paper, disabled }: Omit<WinPaperProps, 'hasJob'>) => (
       label="Why not now? (optional)"
       placeholder="e.g. Signed on paper, copy to come"
       editable={!disabled}
-      value={paper.skipReason}
-      onChangeText={paper.setSkipReason}
+      value={why}
+      onChangeText={onWhy}
     />
   </>
 )

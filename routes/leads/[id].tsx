@@ -11,7 +11,7 @@ import { FirstUseHint, isHintDue } from '@/components/leads/first-use-hint'
 import { Details, OwnFields, Reach, Standing } from '@/components/leads/lead-details'
 import { askAbout, LOGGED, moveBack, tellMove } from '@/components/leads/lead-model'
 import { LogSheet, logOf } from '@/components/leads/log-sheet'
-import { type Moved, MoveStageSheet } from '@/components/leads/move-stage-sheet'
+import { isMoveUnsent, type Moved, MoveStageSheet } from '@/components/leads/move-stage-sheet'
 import { Toast, type ToastProps } from '@/components/leads/toast'
 import { type ShownSetup, useSetupReader } from '@/components/leads/use-setup-reader'
 import { WaitingPaper } from '@/components/leads/win-paper'
@@ -49,7 +49,8 @@ const openOnWeb = ({ id }: LeadView) => openWeb(`/crm/leads?lead=${encodeURIComp
 /** What found no signal is in sight when the person is led back to it. */
 function sheetToSend(id = ''): { name: SheetName } | null {
   if (isUnsent(logOf(id))) return { name: 'call' }
-  return isUnsent(detailsOf(id)) ? { name: 'edit' } : null
+  if (isUnsent(detailsOf(id))) return { name: 'edit' }
+  return isMoveUnsent(id) ? { name: 'move' } : null
 }
 
 export default function LeadScreen() {
