@@ -150,6 +150,7 @@ test('a new lead comes with its client and a day to call, and what was said is l
   }
   const { data: logged } = await firm.admin.from('lead_activities').select('created_at').eq('lead_id', id)
   expect(happened.map((moment) => logged?.some(({ created_at }) => created_at === moment))).toEqual([true, false])
+  expect((await stored(id))?.first_responded_at).toBe(happened[0])
   const task = { title: 'Send the plan', type: 'check_in', due_date: '2026-03-11', notes: null }
   expect(await ask('owner', `POST /api/crm/leads/${id}/follow-ups`, task)).toMatchObject({ status: 200 })
   expect(await openTasks()).toEqual([{ title: 'Send the plan', due_date: '2026-03-11' }])
