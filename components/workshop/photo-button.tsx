@@ -17,8 +17,9 @@ export interface PhotoButtonProps {
 /** Takes photos that go with a form, one after the other, and counts them. */
 export function PhotoButton({ first, photos, most, disabled, onAdd }: PhotoButtonProps) {
   const add = async () => {
-    if (photos.length < most) onAdd(await photosToAdd("Couldn't take the photo", takePhoto))
-    else showAlert(`${most} photos at most`, 'Send these first, then take the others.')
+    if (photos.length >= most) return showAlert(`${most} photos at most`, 'Send these first, then take the others.')
+    const taken = await photosToAdd("Couldn't take the photo", takePhoto)
+    if (taken.length > 0) onAdd(taken)
   }
   return (
     <Button

@@ -121,10 +121,11 @@ export function SitePanel({ token, install, status, isMember, tell, onChange }: 
       return repeat ? 'Already asked — the PM has it.' : 'Sign-off requested — the PM has been told.'
     })
   const aboutCopy = note.values.copy ?? copy
-  const writeNote = (change: Partial<NoteValues>) => {
-    const { text, photos } = { ...note.values, ...change }
-    note.change({ ...change, copy: text || photos.length > 0 ? aboutCopy : null })
-  }
+  const writeNote = (change: (now: NoteValues) => Partial<NoteValues>) =>
+    note.change((now) => {
+      const next = { ...now, ...change(now) }
+      return { ...next, copy: next.text || next.photos.length > 0 ? aboutCopy : null }
+    })
   const sendNote = () =>
     run('note', async () => {
       const { kind, text, photos } = note.values
@@ -137,8 +138,9 @@ export function SitePanel({ token, install, status, isMember, tell, onChange }: 
   const rows = installRows(install)
   const isBusy = busy !== null
   const hasToArrive = !install.arrived_at && status === 'dispatched'
-  const hasToInstall = !install.progress.complete && status !== 'complete'
-  const hasToBeSignedOff = status === 'installed' && !install.signoff_requested_at
+  // What got no answer stays in sight: it may have gone through, or somebody else was faster.
+  const hasToInstall = (!install.progress.complete && status !== 'complete') || log.isLeft
+  const hasToBeSignedOff = (status === 'installed' && !install.signoff_requested_at) || signOff.firstSent !== null
   return (
     <View style={styles.panel}>
       {/* Signing on changes it anyway. */}
@@ -204,6 +206,7 @@ export function SitePanel({ token, install, status, isMember, tell, onChange }: 
           sending={busy === 'complete' || signOff.isSending}
           busy={isBusy}
           onChange={signOff.change}
+          onPhotos={(photos) => signOff.add('photos', photos)}
           onSend={askForSignOff}
         />
       )}
@@ -213,8 +216,8 @@ export function SitePanel({ token, install, status, isMember, tell, onChange }: 
           copy={aboutCopy}
           sending={busy === 'note' || note.isSending}
           busy={isBusy}
-          onChange={writeNote}
-          onPhotos={(photos) => writeNote({ photos: [...note.values.photos, ...photos] })}
+          onChange={(change) => writeNote(() => change)}
+          onPhotos={(photos) => writeNote((now) => ({ photos: [...now.photos, ...photos] }))}
           onSend={sendNote}
         />
       )}

@@ -242,6 +242,50 @@ test('a crate whose dispatch was saved without an answer still tells what stayed
   await screen.findByText('Crate dispatched, but not all of its units are on their way: JU-1 (QA).')
 })
 
+test('an install that got no answer is in sight at its label until it is known to be logged, the last one too', async () => {
+  const unit = await addUnit({ production_status: 'dispatched', qty: 2 })
+  await addLabel({ unit_id: unit.id })
+  await openApp(`/label/${TOKEN}`, { as: 'owner' })
+  const comeBack = async () => {
+    act(() => router.replace('/workshop'))
+    await screen.findByText('Station mode')
+    act(() => router.replace(`/label/${TOKEN}`))
+    await screen.findByText('log install')
+  }
+  fireEvent.click(await screen.findByRole('button', { name: 'Copy 2' }))
+  press('Defect')
+  write('What is wrong with it?', 'Chipped')
+  failNext(`${LABEL}/install`, 0)
+  press('Log install')
+  await screen.findByText(/It may have gone through/)
+  press('Copy 1')
+  write('What is wrong with it?', 'Scratched')
+
+  await comeBack()
+  screen.getByDisplayValue('Chipped')
+  write('What is wrong with it?', '')
+  write('What is wrong with it?', 'Door is chipped')
+  press('Log install')
+  await screen.findByText('Defect reported — copy 2 — recorded.')
+  screen.getByDisplayValue('Scratched')
+  loseAnswer(/\/install$/)
+  press('Log install')
+  await screen.findByText(/It may have gone through/)
+
+  await comeBack()
+  await screen.findByText('2 of 2 in')
+  press('Log install')
+  await screen.findByText('Defect reported — copy 1 — recorded.')
+  expect(screen.queryByText('log install')).toBeNull()
+  const { rows } = await currentFirm().backend.asService((sql) =>
+    sql.query('select copy, note from platform.label_records order by copy'),
+  )
+  expect(rows).toEqual([
+    { copy: 1, note: 'Scratched' },
+    { copy: 2, note: 'Door is chipped' },
+  ])
+})
+
 test('on site a PIN stands for the day, and when its pass has run out nothing that was filled in is lost', async () => {
   const firm = currentFirm()
   const query = (sql: string, values: unknown[] = []) => firm.backend.asService((service) => service.query(sql, values))
