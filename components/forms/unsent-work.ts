@@ -1,6 +1,7 @@
 import { defectsApi } from '@/client/defects-api'
 import { type DiaryEntry, diaryApi } from '@/client/diary-api'
 import { documentsApi } from '@/client/documents-api'
+import { entriesApi } from '@/client/entries-api'
 import { keptNameOf, keptValue } from '@/client/kept'
 import type { PhotoFile } from '@/client/photos'
 import { errorMessage } from '@/client/requests/api-error'
@@ -131,6 +132,13 @@ const SEND: { [Of in Kind]: (work: WorkOf<Of>, saveId: string) => Promise<Left> 
 
   documents: async ({ projectId, files, type }, saveId) => {
     await documentsApi.upload(projectId, files, type, undefined, { saveId })
+    return null
+  },
+
+  docket: async ({ projectId, photos: [photo] }, saveId) => {
+    if (!photo) throw new Error(GONE)
+    const { id } = await entriesApi.file('delivery_docket', projectId, photo, { saveId })
+    entriesApi.keep(id).catch(() => undefined)
     return null
   },
 

@@ -17,6 +17,8 @@ interface Works {
   /** It belongs to the day on which it was taken, whenever it gets through. */
   diary: { day: string; photos: readonly PhotoFile[]; note: string }
   documents: { files: readonly FilePart[]; type: string }
+  /** Of a delivery whose receipt was booked before its photo got through. */
+  docket: { photos: readonly PhotoFile[] }
   /** The photos belong to the question, unless `answerId` names an answer. */
   'rfi photos': { rfiId: string; answerId: string | null; photos: readonly PhotoFile[] }
 }
@@ -56,6 +58,7 @@ const SCREENS = {
   'defect photos': 'defects',
   diary: 'diary',
   documents: 'documents',
+  docket: 'documents',
   'rfi photos': 'rfis',
 } as const
 

@@ -168,17 +168,18 @@ export const FOUND = 'Recorded: the receipt went through, only its answer got lo
 interface ChangedAfter {
   /** What stays in the form, for the next one. */
   left: Partial<ReceiptForm>
-  /** Follows the sentence that it was recorded. */
-  told: string
+  /** Sentences that follow the one that it was recorded. */
+  told: readonly string[]
 }
 
 export function changedAfter(
   { deliveries }: Pick<OrderReceipts, 'deliveries'>,
   lines: readonly OrderLine[],
   form: ReceiptForm,
+  day: string,
 ): ChangedAfter {
   const receipt = deliveries.find(({ client_key }) => client_key === form.key)
-  if (!receipt) return { left: {}, told: '' }
+  if (!receipt) return { left: {}, told: [] }
   const booked = new Map(receipt.lines.map((line) => [line.work_order_line_id, quantityOf(line.qty_received)]))
   const plain = plainQuantities(lines, form.quantities)
   const corrected = lines
@@ -195,17 +196,22 @@ export function changedAfter(
     ...(form.docket.trim() !== (receipt.docket_ref ?? '') && { docket: form.docket }),
     ...(more.length > 0 && { quantities: Object.fromEntries(more.map(({ id, by }) => [id, fmtQty(by)])) }),
   }
-  const tooMuch = less.map(({ description, was, by }) => `${fmtQty(was)} of ${description}, not ${fmtQty(was + by)}`)
+  const isOfOtherDay = isCalendarDay(day) && day !== receipt.received_on
+  const wrong = [
+    ...less.map(({ description, was, by }) => `${fmtQty(was)} of ${description}, not ${fmtQty(was + by)}`),
+    ...(isOfOtherDay ? [`${shortDate(receipt.received_on)} as its day, not ${shortDate(day)}`] : []),
+  ]
   return {
     left,
     told: [
-      Object.keys(left).length > 0 && ' What you changed since is not in it: it still stands in the form.',
-      less.length > 0 && ` It has ${tooMuch.join(' and ')}: undo it on the web, and record it anew.`,
-    ]
-      .filter(Boolean)
-      .join(''),
+      ...(Object.keys(left).length > 0 ? ['What you changed since is not in it: it still stands in the form.'] : []),
+      ...(wrong.length > 0 ? [`It has ${wrong.join(' and ')}: undo it on the web, and record it anew.`] : []),
+    ],
   }
 }
+
+export const withMore = (result: string, more: readonly string[]): string =>
+  more.length > 0 ? [result.replace(/\.?$/, '.'), ...more].join(' ') : result
 
 export function resultText({ repeat, complete, over_received: over, bom_rows_received: rows }: ReceiptResult): string {
   const outcome = repeat

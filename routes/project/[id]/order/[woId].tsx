@@ -10,6 +10,7 @@ import { newSaveId } from '@/client/requests/save-id'
 import { orAfter } from '@/client/requests/time-limit'
 import { photosToAdd } from '@/components/forms/added-photos'
 import { useForm } from '@/components/forms/use-form'
+import { placeOf, unsentAt } from '@/components/forms/waiting-work'
 import { OrderLines, ReceiveForm } from '@/components/projects/receive-form'
 import {
   changedAfter,
@@ -24,9 +25,11 @@ import {
   quantitiesShown,
   type ReceiptForm,
   receiptLine,
+  receivedOn,
   recordedMeanwhile,
   resultText,
   whyNoReceipt,
+  withMore,
 } from '@/components/projects/receive-model'
 import {
   Button,
@@ -119,13 +122,13 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
   const isFound = !form.isSending && view !== undefined && hasArrived(view, form.values.key)
   useEffect(() => {
     if (!isFound) return
-    const { left, told } = changedAfter(view, lines, form.values)
-    keepDocket(form.values.documentId)
+    const { left, told } = changedAfter(view, lines, form.values, receivedOn(day, today))
+    const docket = settleDocket(form.values)
     form.clear()
     form.change(left)
     offerNothing()
     loaded.reload()
-    announce(FOUND + told)
+    announce(withMore(FOUND, [...told, ...docket]))
   })
 
   const addPhoto = async () => {
@@ -148,6 +151,16 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
       if (!goesOn) throw new NotRecorded()
       return null
     }
+  }
+  /** A docket that isn't uploaded when its receipt is booked waits with the job's documents. Gives what to say of that. */
+  const settleDocket = ({ photo, photoId, documentId }: ReceiptForm): string[] => {
+    // It is filed already: this only says that nothing more is to be done with it.
+    if (documentId) entriesApi.keep(documentId).catch(() => undefined)
+    if (documentId || !photo) return []
+    const work = { kind: 'docket', projectId: id, projectName: name, photos: [photo] } as const
+    const what = `The docket of ${view?.order.po_number || 'an order'}`
+    unsentAt(placeOf(work)).add({ id: photoId, what, work })
+    return ["The photo of its docket waits with the job's documents."]
   }
   /** Reads the order anew. Gives null when that takes long or fails. */
   const look = async (): Promise<OrderReceipts | null> => {
@@ -172,8 +185,8 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
    */
   const book = async (receipt: NewReceipt, filledIn: ReceiptForm) => {
     const asFound = (now: OrderReceipts | null, sentence: string) => {
-      const { left, told } = now ? changedAfter(now, lines, filledIn) : { left: {}, told: '' }
-      return { left, told: sentence + told }
+      const { left, told } = now ? changedAfter(now, lines, filledIn, receipt.received_on) : { left: {}, told: [] }
+      return { left, told: withMore(sentence, [...told, ...settleDocket(filledIn)]) }
     }
     try {
       const result = await ordersApi.receive(id, woId, receipt)
@@ -195,11 +208,9 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
     setResult(null)
     try {
       const { told, left } = await form.send(async () => {
-        const documentId = await fileDocket(receipt)
+        const filled = { ...receipt, documentId: await fileDocket(receipt) }
         await lookForOthers(receipt.key)
-        const booked = await book(newReceipt(lines, { ...receipt, documentId }, today), receipt)
-        keepDocket(documentId)
-        return booked
+        return book(newReceipt(lines, filled, today), filled)
       })
       form.change(left)
       announce(told)
@@ -281,11 +292,6 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
       </AboveKeyboard>
     </Screen>
   )
-}
-
-/** It is filed already: this only says that nothing more is to be done with it. */
-const keepDocket = (documentId: string | null) => {
-  if (documentId) entriesApi.keep(documentId).catch(() => undefined)
 }
 
 function ReceiptRow({ receipt }: { receipt: Receipt }) {
