@@ -85,7 +85,9 @@ function waitingIn([name, value]: [string, unknown]): NotSent[] {
   const place = placeOfForm(name)
   if (place !== null) return [capturedAt(place, saveId, values)]
   if (!tried) return []
-  return [{ id: saveId, what: wordsIn(values) ?? tried.from.title, at: tried.from, keptAs: name }]
+  // Its screen may have several that wait.
+  const at = { ...tried.from, params: { ...tried.from.params, form: name } }
+  return [{ id: saveId, what: wordsIn(values) ?? tried.from.title, at, keptAs: name }]
 }
 
 export const notSent = (): NotSent[] => [

@@ -46,25 +46,26 @@ const HOW_TO =
 
 const openOnWeb = ({ id }: LeadView) => openWeb(`/crm/leads?lead=${encodeURIComponent(id)}`)
 
-/** What found no signal is in sight when the person is led back to it. */
-function sheetToSend(id = ''): { name: SheetName } | null {
-  if (isUnsent(logOf(id))) return { name: 'call' }
-  if (isUnsent(detailsOf(id))) return { name: 'edit' }
+/** What found no signal is in sight when the person is led back to it. `form`: what of it they have chosen. */
+function sheetToSend(id = '', form = ''): { name: SheetName } | null {
+  const waiting = [form, logOf(id), detailsOf(id)].find(isUnsent)
+  if (waiting === logOf(id)) return { name: 'call' }
+  if (waiting === detailsOf(id)) return { name: 'edit' }
   return isMoveUnsent(id) ? { name: 'move' } : null
 }
 
 export default function LeadScreen() {
-  const { id } = useParams<{ id?: string }>()
+  const { id, form } = useParams<{ id?: string; form?: string }>()
   // Another lead starts over.
-  return <LeadDetail key={id} id={id} />
+  return <LeadDetail key={id} id={id} form={form} />
 }
 
-function LeadDetail({ id }: { id?: string }) {
+function LeadDetail({ id, form }: { id?: string; form?: string }) {
   const readSetup = useSetupReader()
   const loaded = useLoad(id ? () => loadLead(id, readSetup) : null, [id])
   const mayEdit = useRights()('crm.edit')
   // What is typed into a sheet is of the fields, and with the GST, that it was opened with.
-  const [sheet, setSheet] = useState<{ name: SheetName; setup?: ShownSetup } | null>(() => sheetToSend(id))
+  const [sheet, setSheet] = useState<{ name: SheetName; setup?: ShownSetup } | null>(() => sheetToSend(id, form))
   const [toast, setToast] = useState<Told | null>(null)
   const tellFault = useSaveFault((fault) => setToast({ text: `Couldn't undo: ${fault}` }))
 
