@@ -20,7 +20,7 @@ import { asText } from '@/domain/shared/texts'
 import { savingMessage } from './connection-message'
 import { CustomFieldInput } from './custom-field-input'
 import { MoneyField } from './money-field'
-import { CREDIT, DETAIL_FIGURES, retyped, typedDetails } from './typed-lead'
+import { CREDIT, DETAIL_FIGURES, retyped, typedDetails, withDate, withDates } from './typed-lead'
 
 export interface EditLeadSheetProps {
   visible: boolean
@@ -107,7 +107,12 @@ function useDetails(lead: LeadView, own: readonly CustomField[], usualEntry: Mon
       change({ typed: changedFrom((key) => inputs[key as keyof Inputs], { ...typed, ...changed }) }),
     changeField: (key: string, value: unknown) =>
       change({ fields: changedFrom(storedField, { ...fields, [key]: value }) }),
-    /** What of it is to be saved now: "tomorrow" is another day by then. Null while something in it is no figure. */
+    nameDays: () =>
+      change({
+        typed: Object.fromEntries(Object.entries(typed).map(([key, text]) => [key, withDate(text)])),
+        fields: withDates(own, fields),
+      }),
+    /** What of it is to be saved now. Null while something in it is no figure. */
     read: () => plain && detailsPayload(lead, own, plain),
     /** On a poor signal the firm's own fields may be missing: what was typed into them waits for another time. */
     left: withoutInput.length > 0 ? { ...form.values, typed: {}, fields: Object.fromEntries(withoutInput) } : null,
@@ -153,6 +158,7 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
       return onClose()
     }
     setFault(null)
+    details.nameDays()
     try {
       await form.send(() => crmApi.updateFields(lead.id, body), left ? () => left : undefined)
       onSaved()

@@ -1,5 +1,5 @@
 import type { DetailsForm } from '@/domain/crm/leads/lead-payloads'
-import { otherMoneyLine, retypedMoney, typedMoneyEx } from '@/domain/crm/leads/typed-values'
+import { dmy, otherMoneyLine, parseDay, retypedMoney, typedMoneyEx } from '@/domain/crm/leads/typed-values'
 import type { MoneyEntry } from '@/domain/crm/pipelines/crm-options'
 import type { FieldValues } from '@/domain/crm/pipelines/custom-field-values'
 import type { CustomField } from '@/domain/crm/pipelines/custom-fields'
@@ -77,4 +77,16 @@ export function retyped(text: string, from: MoneyEntry, to: MoneyEntry, options 
 export function otherLine(text: string, entry: MoneyEntry, options = MONEY): string {
   const [isCredit, amount] = creditOf(readFigure(text, options).plain)
   return (isCredit ? '−' : '') + otherMoneyLine(amount, entry)
+}
+
+/** "Tomorrow" as its date: what finds no signal may be sent on another day. What is no day stays. */
+export const withDate = (text: string): string => dmy(parseDay(text)) || text
+
+export const withDates = (fields: readonly CustomField[], values: FieldValues): FieldValues => {
+  const isDay = (key: string) => fields.some((field) => field.key === key && field.field_type === 'date')
+  const dated = ([key, value]: [string, unknown]) => [
+    key,
+    isDay(key) && typeof value === 'string' ? withDate(value) : value,
+  ]
+  return Object.fromEntries(Object.entries(values).map(dated))
 }

@@ -11,7 +11,7 @@ import { useSaveFault } from '@/components/forms/use-save-fault'
 import { savingMessage } from '@/components/leads/connection-message'
 import { CustomFieldInput } from '@/components/leads/custom-field-input'
 import { EMPTY_LEAD, isBegun, placeOfNewLead, type QuickAddValues } from '@/components/leads/quick-add-model'
-import { typedFields } from '@/components/leads/typed-lead'
+import { typedFields, withDates } from '@/components/leads/typed-lead'
 import {
   Button,
   EmptyState,
@@ -103,6 +103,7 @@ function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipel
     const { errors: refusals, body } = payload
     if (!body) return setErrors(refusals)
     setErrors([])
+    form.change({ fields: withDates(setup.fields, values.fields) })
     try {
       const { id } = await form.send(async (saveId) => {
         const whole = hasInputs(setup, values) ? null : await readWholeSetup()

@@ -405,7 +405,7 @@ test('details that found no signal wait with the lead until they are saved or th
   const close = () => fireEvent.click(screen.getAllByRole('button', { name: 'Close' })[0] as HTMLElement)
   press('Edit details')
   write('Likelihood %', '70')
-  write('Expected start', '14/04/2026')
+  write('Expected start', 'tomorrow')
   // Looked at, and put back: what a colleague changes there meanwhile stays.
   for (const [label, before] of [
     ['Estimated value, ex GST', '400000'],
@@ -432,10 +432,10 @@ test('details that found no signal wait with the lead until they are saved or th
   act(() => router.push('/(tabs)/home'))
   fireEvent.click(await screen.findByRole('button', { name: /^Unit 4.*lead/ }))
   await screen.findByText("What you changed here before isn't saved yet.")
-  expect([typedAs('Likelihood %'), typedAs('Expected start')]).toEqual(['70', '14/04/2026'])
+  expect([typedAs('Likelihood %'), typedAs('Expected start')]).toEqual(['70', '11/03/2026'])
   press('Save')
   await screen.findByText('Saved.')
-  expect(await stored(lead)).toMatchObject({ ...theirs, probability_pct: 70, expected_start_on: '2026-04-14' })
+  expect(await stored(lead)).toMatchObject({ ...theirs, probability_pct: 70, expected_start_on: '2026-03-11' })
   press('Note')
   press('Save to the timeline')
   await screen.findByText('Note saved to the timeline.')
