@@ -43,7 +43,8 @@ function wordsIn(values: object): string | undefined {
   const parts = partsOf(values).filter((part) => !isId(part))
   const texts = parts.flatMap((part) => (typeof part === 'string' && /\p{L}/u.test(part) ? [part.trim()] : []))
   const photos = parts.filter(isFile)
-  return texts.find((text) => /\s/.test(text)) ?? (photos.length > 0 ? photosText(photos) : texts[0])
+  const own = texts.find((text) => /\s/.test(text))
+  return own ?? (photos.length > 0 ? photosText(photos) : texts.find((text) => !text.includes('_')))
 }
 
 const CAPTURED_AS = { progress: 'site diary', defect: 'defects' } as const

@@ -77,10 +77,14 @@ export interface UnsentRowProps {
 }
 
 export function UnsentRow({ text, sending, disabled = false, onSend, onThrowAway }: UnsentRowProps) {
-  const lines = Math.ceil(3 * useTextScale())
+  const textScale = useTextScale()
   return (
     <View style={styles.work}>
-      <Text role="status" numberOfLines={lines} style={[type.bodySmall, styles.text]}>
+      <Text
+        role="status"
+        numberOfLines={Math.ceil(3 * textScale)}
+        style={[type.bodySmall, styles.text, { flexBasis: 90 * textScale }]}
+      >
         {text}
       </Text>
       <Button compact variant="secondary" label="Send again" loading={sending} disabled={disabled} onPress={onSend} />
@@ -93,8 +97,11 @@ const styles = StyleSheet.create({
   // After days without a signal there may be many: the screen below stays in reach.
   place: { flexGrow: 0, flexShrink: 0, maxHeight: '40%' },
   list: { gap: 8, paddingHorizontal: spacing.md, paddingVertical: 12 },
+  // With large text the buttons go below.
   work: {
     flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'flex-end',
     alignItems: 'center',
     gap: 8,
     minHeight: 56,
@@ -105,5 +112,5 @@ const styles = StyleSheet.create({
     backgroundColor: tones.amber.bg,
   },
   // The name of a file may have no space to break it at.
-  text: { flex: 1, minWidth: 0, color: tones.amber.fg },
+  text: { flexGrow: 1, flexShrink: 1, minWidth: 0, color: tones.amber.fg },
 })
