@@ -14,6 +14,7 @@ import {
   EMPTY_CAPTURE,
   firstPlace,
   formAt,
+  hasWords,
   onlyPaper,
   placeToBegin,
 } from '@/components/capture/captured'
@@ -72,11 +73,6 @@ export function useCapture(params: CaptureParams) {
     if (job && isBegun && form.job?.id !== job.id) change({ job })
   }, [job?.id, isBegun])
 
-  const lastPaper = useRef<CaptureMode>(mode)
-  if (paperKind) lastPaper.current = paperKind
-  const hasOtherPaper = Object.keys(form.typed).length > 0
-  const leftOf = (now: Captured) => onlyPaper(now, lastPaper.current)
-
   const note = form.note.trim()
   const isFilled = paperKind !== null || note !== '' || (mode === 'progress' && form.photos.length > 0)
   const canSave = job !== null && jobPicker.jobs !== undefined && isFilled && !isWithheld
@@ -119,7 +115,7 @@ export function useCapture(params: CaptureParams) {
     navigation.setParams({ place })
     try {
       const send = (id: string, firstSent: Date) => sendWork(workFor(job, firstSent), id)
-      const unsent = await draft.send(send, hasOtherPaper ? leftOf : undefined)
+      const unsent = await draft.send(send, form.typedAs ? onlyPaper : undefined)
       waiting.remove(saveId)
       const warning = unsent && `The defect is logged, but the photo did not upload: ${unsent}`
       await rememberJob(job.id)
@@ -155,7 +151,7 @@ export function useCapture(params: CaptureParams) {
       setTimeout(() => showAlert('Not sent yet', message), AFTER_LEAVING_MS)
     }
     draft.clear()
-    if (hasOtherPaper) change(leftOf(form))
+    if (form.typedAs) change(onlyPaper(form))
   })
 
   const backToForm = () => {
@@ -169,7 +165,7 @@ export function useCapture(params: CaptureParams) {
     ...captureKind,
     setMode: (kind: CaptureMode) => {
       captureKind.setMode(kind)
-      if (!draft.isEmpty) change({ kind })
+      if (isBegun && !hasWords(form)) change({ kind })
       navigation.setParams({ kind })
     },
     pickJob: (id: string) => {
@@ -181,7 +177,7 @@ export function useCapture(params: CaptureParams) {
     place,
     draft,
     form,
-    change,
+    change: (values: Partial<Captured>) => change({ ...values, kind: mode }),
     addPhotos,
     job,
     canSave,

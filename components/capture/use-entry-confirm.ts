@@ -112,7 +112,10 @@ export function useEntryConfirm({ kind, projectId, canFile, draft, onRecorded }:
     photoSays,
     layout,
     edit: (field: EntryField, value: EntryValue) =>
-      draft.change(({ typed }) => ({ typed: withTyped(typed, field, value, onJob) })),
+      draft.change((now) => {
+        const typed = withTyped(now.typed, field, value, onJob)
+        return { kind, typed, typedAs: Object.keys(typed).length > 0 ? kind : null }
+      }),
     photo,
     paper,
     /** The photo is not on the job. */
