@@ -29,13 +29,14 @@ const LEFT_OUT = { '@supabase/realtime-js': `${__dirname}/client/platform/no-rea
 const UNUSED_PARTS = `${__dirname}/client/platform/unused-parts.ts`
 const LEFT_OUT_IN_BROWSERS = {
   color: UNUSED_PARTS,
-  'iceberg-js': UNUSED_PARTS,
   './lib/webauthn': UNUSED_PARTS,
   './lib/web3/ethereum': UNUSED_PARTS,
   '@supabase/functions-js': UNUSED_PARTS,
+  '@supabase/storage-js': UNUSED_PARTS,
   // Besides those, only what servers do to accounts needs it.
   tslib: UNUSED_PARTS,
   '../../vendor/react-helmet-async/lib': UNUSED_PARTS,
+  './views/Sitemap': UNUSED_PARTS,
 }
 
 config.resolver.resolveRequest = (context, name, platform) => {
@@ -62,12 +63,12 @@ config.serializer.customSerializer = (entry, preModules, graph, options) => {
 }
 
 /**
- * The settings are written into the code of a build, and what was made of each file is kept for the next: it may serve
- * only a build with the same settings. The development server writes none into it.
+ * The settings and app.json are written into the code of a build, and what was made of each file is kept for the next: it
+ * may serve only a build with the same ones. The development server writes none into it.
  */
 if (process.env.NODE_ENV !== 'development') {
   const settings = Object.entries(process.env).filter(([name]) => name.startsWith('EXPO_PUBLIC_'))
-  config.cacheVersion = JSON.stringify(settings.sort())
+  config.cacheVersion = JSON.stringify([settings.sort(), require('./app.json')])
 }
 
 module.exports = config

@@ -11,5 +11,5 @@ export const HelmetProvider = ({ children }: { children: ReactNode }) => childre
 /** Signing in with a key in the browser. */
 export class WebAuthnApi {}
 
-/** Tables for analysis among the stored files. */
-export class IcebergRestCatalog {}
+/** Stored files: the services give the app a link to each, and take those that it sends. */
+export class StorageClient {}
