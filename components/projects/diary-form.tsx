@@ -8,6 +8,7 @@ import { chosen, Press } from '@/components/ui/press'
 import { SwitchLine } from '@/components/ui/switch-line'
 import { colors, fonts, radius } from '@/components/ui/theme'
 import { useTileWidth } from '@/components/ui/tile-width'
+import { shortDate } from '@/domain/shared/format'
 import { areHours, type DiaryForm, HOURS_OPTIONS } from './diary-model'
 
 export interface QuickButtonProps {
@@ -50,6 +51,8 @@ export const QuickButton = ({ icon, label, active, busy = false, onPress }: Quic
 
 export interface AddFormProps {
   kind: DiaryItem['kind']
+  /** Whose entry it goes into, where that isn't today's. */
+  day: string | undefined
   form: DiaryForm
   onChange: (change: Partial<DiaryForm>) => void
   /** What is on its way can't be changed: it will be cleared once it has arrived. */
@@ -58,7 +61,7 @@ export interface AddFormProps {
   onSubmit: () => void
 }
 
-export const AddForm = ({ kind, form, onChange, sending, busy, onSubmit }: AddFormProps) => (
+export const AddForm = ({ kind, day, form, onChange, sending, busy, onSubmit }: AddFormProps) => (
   <View style={styles.form}>
     {kind === 'note' && (
       <Field
@@ -126,7 +129,7 @@ export const AddForm = ({ kind, form, onChange, sending, busy, onSubmit }: AddFo
       </>
     )}
     <Button
-      label="Add to today"
+      label={`Add to ${day ? shortDate(day) : 'today'}`}
       variant="accent"
       loading={busy}
       disabled={kind === 'delay' && !areHours(form.hours)}

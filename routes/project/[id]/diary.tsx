@@ -141,9 +141,10 @@ function AddToToday({ projectId, projectName, diary, shown }: AddToTodayProps) {
     instruction: useForm(`new instruction in diary ${projectId}`, EMPTY_FORM, diary.reload),
   }
   const [opened, setOpened] = useState<DiaryItem['kind'] | null>()
-  // What was filled in before is in sight when the person comes back.
-  const begun = FORMS.find(({ kind }) => !forms[kind].isEmpty)?.kind ?? null
-  const kind = opened === undefined ? begun : opened
+  // What was filled in before is in sight when the person comes back, first what found no signal.
+  const begun = (FORMS.find(({ kind }) => forms[kind].firstSent) ?? FORMS.find(({ kind }) => !forms[kind].isEmpty))
+    ?.kind
+  const kind = opened === undefined ? (begun ?? null) : opened
   const timeZone = useFirmTimeZone()
   const dayOf = (moment: Date) => (timeZone ? firmDay({ timeZone }, moment) : localDay(moment))
 
@@ -157,13 +158,17 @@ function AddToToday({ projectId, projectName, diary, shown }: AddToTodayProps) {
   }
 
   /** What found no signal yesterday still goes into yesterday's entry, or says its day once that is closed. */
+  const isLate = (firstSent: Date) => dayOf(firstSent) < dayOf(new Date())
+  const lateEntry = (firstSent: Date) =>
+    isLate(firstSent)
+      ? shown.page.entries.find(({ entry_date, status }) => entry_date === dayOf(firstSent) && status !== 'final')
+      : undefined
   const add = async (item: DiaryItem, saveId: string, firstSent: Date) => {
-    const day = dayOf(firstSent)
-    const isLate = dayOf(new Date()) > day
-    const own = shown.page.entries.find(({ entry_date, status }) => entry_date === day && status !== 'final')
-    if (isLate && own) return diaryApi.add(projectId, own.id, item, { saveId })
+    const own = lateEntry(firstSent)
+    if (own) return diaryApi.add(projectId, own.id, item, { saveId })
     const { id } = await ensureToday()
-    const { entry } = await diaryApi.add(projectId, id, isLate ? ofDay(day, item) : item, { saveId })
+    const added = isLate(firstSent) ? ofDay(dayOf(firstSent), item) : item
+    const { entry } = await diaryApi.add(projectId, id, added, { saveId })
     showToday(entry)
   }
   const submit = async () => {
@@ -206,6 +211,7 @@ function AddToToday({ projectId, projectName, diary, shown }: AddToTodayProps) {
           // Another form puts the cursor into its own first field.
           key={kind}
           kind={kind}
+          day={lateEntry(forms[kind].firstSent ?? new Date())?.entry_date}
           form={forms[kind].values}
           onChange={forms[kind].change}
           sending={forms[kind].isSending}
