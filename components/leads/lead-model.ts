@@ -1,7 +1,7 @@
 import { canUndoMove, type LogKind, type MoveBody, movePayload } from '@/domain/crm/leads/lead-payloads'
 import type { LeadPlace, LeadView } from '@/domain/crm/leads/lead-view'
 import type { FieldOption } from '@/domain/crm/pipelines/custom-fields'
-import { boardStages, type PipelineStage } from '@/domain/crm/pipelines/pipeline-stages'
+import { boardStages, isBuiltInId, type PipelineStage } from '@/domain/crm/pipelines/pipeline-stages'
 import { daysUntil, shortDate } from '@/domain/shared/format'
 import { isOneOf } from '@/domain/shared/lists'
 import { counted } from '@/domain/shared/texts'
@@ -76,6 +76,13 @@ export function tellMove(from: PipelineStage | null, to: PipelineStage, closedFo
   }
   return { text: `Moved to ${to.name}.`, action: canUndoMove(from, to) ? 'undo' : null }
 }
+
+/** What a lead has from the stage that it was moved to. The built-in ones are stored nowhere. */
+export const fromStage = ({ id, behaves_like, probability_pct: likelihood }: PipelineStage) => ({
+  stage: behaves_like,
+  pipeline_stage_id: isBuiltInId(id) ? null : id,
+  ...(likelihood !== null && { probability_pct: likelihood }),
+})
 
 export interface MoveBack {
   move: MoveBody

@@ -7,7 +7,9 @@ import { photosToAdd } from '@/components/forms/added-photos'
 import { sendOrKeep } from '@/components/forms/unsent-work'
 import { useForm } from '@/components/forms/use-form'
 import { photosText } from '@/components/forms/waiting-work'
-import { rfiSeen } from '@/domain/projects/rfis'
+import type { Load } from '@/components/ui/use-load'
+import { type RfiThreadEntry, rfiSeen } from '@/domain/projects/rfis'
+import { localDay } from '@/domain/shared/days'
 import { EMPTY_ANSWER, EMPTY_CLOSE } from './rfi-forms'
 
 const ADD_FAILED = "Couldn't add the photo"
@@ -24,6 +26,13 @@ const isSureTo = {
     confirm({ title: `Reopen ${named}?`, message: 'What is still unanswered?', action: 'Reopen' }),
 }
 
+function withAnswer(shown: RfiDetail, answer: Pick<RfiThreadEntry, 'id' | 'response' | 'responded_by'>): RfiDetail {
+  // It may have been read before, when only the answer to the first try was lost.
+  if (shown.responses.some(({ id }) => id !== null && id === answer.id)) return shown
+  const recorded = { ...answer, responded_date: localDay(), created_at: null, legacy: false }
+  return { ...shown, responses: [...shown.responses, recorded] }
+}
+
 interface ChangedRfi {
   projectId: string
   projectName?: string
@@ -32,6 +41,7 @@ interface ChangedRfi {
   named: string
   /** As it stands on the screen: an answer that has come since is read before it is closed. */
   shown: RfiDetail | undefined
+  show: Load<RfiDetail>['show']
   reload: () => Promise<void>
 }
 
@@ -39,7 +49,7 @@ interface ChangedRfi {
  * What a person does to an RFI, in the order in which the screen offers it. Each change gives what the service says to
  * it, or null when nothing was changed. Somebody whose change failed has been told why, and sees how it stands now.
  */
-export function useRfiChanges({ projectId, projectName, rfiId, named, shown, reload }: ChangedRfi) {
+export function useRfiChanges({ projectId, projectName, rfiId, named, shown, show, reload }: ChangedRfi) {
   const answer = useForm(`answer to rfi ${rfiId}`, EMPTY_ANSWER)
   const close = useForm(`close rfi ${rfiId}`, EMPTY_CLOSE)
   const [isBusy, setBusy] = useState(false)
@@ -87,13 +97,16 @@ export function useRfiChanges({ projectId, projectName, rfiId, named, shown, rel
     return save(() =>
       answer.send(async (saveId) => {
         const recorded = await rfisApi.act(projectId, rfiId, change, { saveId })
+        const answerId = recorded.response_id ?? null
+        // At once, so that whoever then closes the RFI has seen their own answer.
+        show((now) => withAnswer(now as RfiDetail, { id: answerId, response, responded_by: from || null }))
         if (photos.length > 0) {
-          const answerId = recorded.response_id ?? null
           const work = { kind: 'rfi photos', projectId, projectName, rfiId, answerId, photos } as const
           const what = `${photosText(photos)} of the answer to ${named}`
           await sendOrKeep(work, what, stepOf(saveId, 'photos')).catch((failure) =>
             showAlert('The answer is saved, but the photo did not upload', errorMessage(failure)),
           )
+          await reload()
         }
         return recorded
       }),

@@ -11,7 +11,7 @@ export interface DraftedMessage {
 /** Only an e-mail has a subject. What is no e-mail and no WhatsApp message goes out as a text. */
 export const seenWords = ({ kind, subject, body }: DraftedMessage): Seen => ({
   subject: (kind === 'email' && subject) || null,
-  body,
+  body: body || null,
 })
 
 export const seenRecipient = ({ kind, to }: DraftedMessage): Seen => ({

@@ -9,7 +9,7 @@ import { useSaveFault } from '@/components/forms/use-save-fault'
 import { detailsOf, EditLeadSheet } from '@/components/leads/edit-lead-sheet'
 import { FirstUseHint, isHintDue } from '@/components/leads/first-use-hint'
 import { Details, OwnFields, Reach, Standing } from '@/components/leads/lead-details'
-import { askAbout, LOGGED, moveBack, tellMove } from '@/components/leads/lead-model'
+import { askAbout, fromStage, LOGGED, moveBack, tellMove } from '@/components/leads/lead-model'
 import { LogSheet, logOf } from '@/components/leads/log-sheet'
 import { isMoveUnsent, type Moved, MoveStageSheet } from '@/components/leads/move-stage-sheet'
 import { Toast, type ToastProps } from '@/components/leads/toast'
@@ -23,7 +23,7 @@ import { useParams } from '@/components/ui/use-params'
 import { useRights } from '@/components/ui/withheld'
 import { leadFields } from '@/domain/crm/leads/lead-payloads'
 import { type LeadView, viewOf } from '@/domain/crm/leads/lead-view'
-import { livePipelines } from '@/domain/crm/pipelines/pipeline-stages'
+import { livePipelines, type PipelineStage } from '@/domain/crm/pipelines/pipeline-stages'
 
 type SheetName = 'move' | 'call' | 'note' | 'edit'
 type Told = Omit<ToastProps, 'onDone'>
@@ -75,12 +75,21 @@ function LeadDetail({ id, form }: { id?: string; form?: string }) {
     setToast(told)
     loaded.reload()
   }
+  /** At once: whoever moves it on before it was read again knows where they have put it. */
+  const showIn = (stage: PipelineStage) =>
+    loaded.show((shown) => {
+      const { lead, ...others } = shown as LoadedLead
+      return { ...others, lead: { ...lead, ...fromStage(stage) } }
+    })
   const undo = async (before: LeadView, { from, to }: Moved) => {
     setToast(null)
     const back = from && moveBack(before, from, to)
     if (!back) return
+    const { stage, pipeline_stage_id: place } = fromStage(to)
     try {
-      await crmApi.moveStage(before.id, back.move, { saveId: newSaveId(), seen: { stage: to.behaves_like } })
+      const seen = { stage, ...(place && { place }) }
+      await crmApi.moveStage(before.id, back.move, { saveId: newSaveId(), seen })
+      showIn(from)
       if (back.details) await crmApi.updateFields(before.id, back.details)
       setToast({ text: `Back in ${from.name}.` })
     } catch (failure) {
@@ -89,6 +98,7 @@ function LeadDetail({ id, form }: { id?: string; form?: string }) {
     loaded.reload()
   }
   const tellMoved = (lead: LeadView, moved: Moved) => {
+    showIn(moved.to)
     const { text, action } = tellMove(moved.from, moved.to, moved.closedFollowUps)
     finish({
       text,

@@ -5,7 +5,7 @@ import { pace } from '@/backend/web/assistant-run'
 import { AI_CONSENT_VERSION } from '@/client/ai-consent'
 import { camera } from '@/client/platform/camera'
 import { keyValueStore } from '@/client/platform/key-value-store'
-import { failNext, openApp } from '@/tests/screens/app'
+import { failNext, holdAnswers, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
 const button = (name: string | RegExp) => screen.findByRole('button', { name })
@@ -81,8 +81,10 @@ test('an answer to a question goes out with the next message', async () => {
 
   await press('Edit')
   fireEvent.change(screen.getByLabelText('Message'), { target: { value: 'Six is fine.' } })
+  const arrive = holdAnswers(/project_tasks/)
   await press('Save')
   await screen.findByText('Six is fine.')
+  arrive()
   const approve = async (recipient: string) => {
     await press('Approve & send')
     const question = await screen.findByRole('alertdialog')

@@ -4,7 +4,7 @@ import { AI_CONSENT_VERSION } from '@/client/ai-consent'
 import { camera } from '@/client/platform/camera'
 import * as fileParts from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
-import { failNext, loseAnswer, openApp } from '@/tests/screens/app'
+import { failNext, holdAnswers, loseAnswer, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
 /** A job's questions: raised, answered and closed from site. */
@@ -109,6 +109,23 @@ test('an RFI is answered, closed with what follows, and reopened', async () => {
   press('OK')
   await waitFor(() => expect(screen.queryByRole('button', { name: 'Reopen' })).toBeNull())
   screen.getByRole('button', { name: 'Withdraw' })
+})
+
+test('whoever records an answer closes the RFI with it, also before it was read again', async () => {
+  const job = await addJob()
+  const rfi = await currentFirm().add('rfis', { project_id: job.id, rfi_number: 'RFI-004', subject: 'Beam' })
+  await openApp(`/project/${job.id}/rfi/${rfi.id}`, { as: 'owner' })
+  await screen.findByText('Nothing back yet.')
+  press('Record response')
+  write('In their words', 'As drawn.')
+  const arrive = holdAnswers(/\/rfis\/[^/]+$/)
+  press('Save the answer')
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Save the answer' })).toBeNull())
+  press('Close')
+  press('Close the RFI')
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Close the RFI' })).toBeNull())
+  arrive()
+  await screen.findByText(/^Closed 10 Mar/)
 })
 
 test('an RFI is closed over no answer that came while somebody was closing it', async () => {

@@ -37,13 +37,16 @@ export const DraftCard = ({ id }: { id: string }) => (
   </LiveCard>
 )
 
-function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
+function Draft({ draft: read, reload }: { draft: CardDraft; reload: () => void }) {
+  // What was just saved stands there at once, and may be approved.
+  const [saved, changeSaved] = useUntilRead<Partial<CardDraft>>(read, {})
+  const draft = { ...read, ...saved }
   const form = useDraftWords(draft)
   const [isEditing, setEditing] = useState(false)
   // Changes that were not saved are there again when the person comes back.
   const edits = isEditing || !form.isEmpty ? form.values : null
   const [running, setRunning] = useState<Action | null>(null)
-  const [settled, changeSettled] = useUntilRead<'sending' | 'discarded' | null>(draft, null)
+  const [settled, changeSettled] = useUntilRead<'sending' | 'discarded' | null>(read, null)
   const status = settled ?? draft.status
   const isOpen = status === 'proposed'
   const may = useRights()
@@ -57,7 +60,9 @@ function Draft({ draft, reload }: { draft: CardDraft; reload: () => void }) {
     try {
       await form.send(async (saveId) => {
         if (action === 'save') {
-          await draftsApi.save(draft, form.values, { saveId: stepOf(saveId, 'words'), seen })
+          const { subject, body } = form.values
+          await draftsApi.save(draft, { subject, body }, { saveId: stepOf(saveId, 'words'), seen })
+          changeSaved(() => ({ subject, body }))
           setEditing(false)
           reload()
         } else if (action === 'approve') {

@@ -43,6 +43,7 @@ function OneRfi({ id = '', rfiId = '', name }: { id?: string; rfiId?: string; na
     rfiId,
     named: number || 'This RFI',
     shown: loaded.data,
+    show: loaded.show,
     reload: loaded.reload,
   })
   const { answer, close, isBusy } = changes
