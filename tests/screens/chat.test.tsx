@@ -83,7 +83,8 @@ test('an answer to a question goes out with the next message', async () => {
   fireEvent.change(screen.getByLabelText('Message'), { target: { value: 'Six is fine.' } })
   const arrive = holdAnswers(/project_tasks/)
   await press('Save')
-  await screen.findByText('Six is fine.')
+  await button('Approve & send')
+  screen.getByText('Six is fine.')
   arrive()
   const approve = async (recipient: string) => {
     await press('Approve & send')
