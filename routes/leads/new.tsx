@@ -92,8 +92,12 @@ function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipel
   const place = placeOfNewLead(setup, shown, shownPipelineId)
   const { pipelines, pipeline, stages, stage, required, optional } = place
   /** What is filled in stays with the pipeline and the stage that are seen above it. */
-  const change = (filled: Partial<QuickAddValues>) =>
-    form.change({ pipelineId: shown.pipelineId ?? pipeline?.id ?? null, stageId: shown.stageId, ...filled })
+  const change = (filled: Partial<QuickAddValues>) => {
+    const next = { ...values, pipelineId: shown.pipelineId ?? pipeline?.id ?? null, stageId: shown.stageId, ...filled }
+    // Whoever has emptied it by hand begins another one.
+    if (!isBegun(next)) form.clear()
+    form.change(next)
+  }
 
   const isReadable = typedFields(setup.fields, place.values) !== null
 
