@@ -87,8 +87,10 @@ export function UnsentRow({ text, sending, disabled = false, onSend, onThrowAway
       >
         {text}
       </Text>
-      <Button compact variant="secondary" label="Send again" loading={sending} disabled={disabled} onPress={onSend} />
-      <IconButton icon="close" label="Throw it away" disabled={sending || disabled} onPress={onThrowAway} />
+      <View style={styles.buttons}>
+        <Button compact variant="secondary" label="Send again" loading={sending} disabled={disabled} onPress={onSend} />
+        <IconButton icon="close" label="Throw it away" disabled={sending || disabled} onPress={onThrowAway} />
+      </View>
     </View>
   )
 }
@@ -111,6 +113,7 @@ const styles = StyleSheet.create({
     borderRadius: radius.md,
     backgroundColor: tones.amber.bg,
   },
+  buttons: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   // The name of a file may have no space to break it at.
   text: { flexGrow: 1, flexShrink: 1, minWidth: 0, color: tones.amber.fg },
 })
