@@ -5,6 +5,7 @@ import {
   type CaptureParams,
   EMPTY_CAPTURE,
   firstPlace,
+  formAt,
   placeOfForm,
 } from '@/components/capture/captured'
 import { emptyForm, type FirstTry, sendingOf } from '@/components/forms/use-form'
@@ -63,7 +64,8 @@ function capturedAt(place: string, saveId: string, captured: Partial<Captured>):
   }
   const { read = [], values = {} } = photos[0]?.read?.entry ?? {}
   const what = note || wordsIn([location, typed, read.map((key) => values[key])]) || wordsIn(photos) || eyebrow
-  return { id: saveId, what, at: { pathname: '/capture', params, title: job?.name ?? '', eyebrow } }
+  const at = { pathname: '/capture', params, title: job?.name ?? '', eyebrow }
+  return { id: saveId, what, at, keptAs: formAt(place) }
 }
 
 /** It stands in the assistant's composer. */
