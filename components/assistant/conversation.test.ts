@@ -203,6 +203,21 @@ test('a question that was asked and answered before does not pass for the one th
   vi.useRealTimers()
   expect(shown().slice(2)).toEqual([['assistant', NO_CONNECTION, 'error']])
   expect(talk.now().text).toBe('What is due?')
+
+  // Nor does one that was stopped when the service had it already.
+  answerMessage = () => new Promise(() => undefined)
+  talk.send()
+  await settled()
+  messages.push({ id: '3', role: 'user', content: 'What is due?' })
+  talk.stop()
+  await settled()
+  answerMessage = () => Promise.reject(new TypeError('Failed to fetch'))
+  vi.useFakeTimers()
+  const again = talk.send()
+  await vi.advanceTimersByTimeAsync(3_100)
+  await again
+  vi.useRealTimers()
+  expect(talk.now().text).toBe('What is due?')
 })
 
 test('a question that found no signal is in the composer again, and the same one until it is changed', async () => {

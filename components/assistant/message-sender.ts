@@ -173,7 +173,7 @@ export function messageSender(parts: SenderParts): MessageSender {
     const isLost = 'failure' in end ? !(end.failure instanceof ApiError) && reply === '' : end.queued
     if (!isLost) return
     const isExpected = (messages: readonly ChatMessage[]) => {
-      const isThere = hasArrived(question, threadId, messages)
+      const isThere = !('failure' in end) || hasArrived(question, threadId, messages)
       if (isThere && unsent.settleArrived(threadId, messages)) change(loadedMessages(messages))
       return isThere
     }
@@ -182,13 +182,14 @@ export function messageSender(parts: SenderParts): MessageSender {
 
   /** The message has been stopped, the person has moved on, or it has come to its end. */
   function leave(message: OutgoingMessage, isStopped: boolean): void {
-    const { stage } = message
+    const { stage, question } = message
     if (stage === 'finishing') return
     // What is on its way still gets to the service, unless it was stopped, and is answered in its conversation.
     if (isStopped || stage === 'answering') message.stopReceiving()
     if (stage === 'preparing' || (stage === 'sending' && isStopped)) {
       takeBack(message, isStopped)
-      change({ reply: null })
+      // The service may have it all the same: it doesn't pass for the next one, whose answer may get lost.
+      change({ reply: null, arrived: question.number ?? now().arrived })
     } else {
       breakOff(message)
     }
