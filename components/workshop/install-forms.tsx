@@ -6,6 +6,7 @@ import { isFilledIn, isUnsent, moveForm, useForm } from '@/components/forms/use-
 import { Button, Card, Field, SectionLabel } from '@/components/ui'
 import { chosen, Press } from '@/components/ui/press'
 import { colors, fonts, radius, type } from '@/components/ui/theme'
+import { useParams } from '@/components/ui/use-params'
 import type { LabelInstall } from '@/domain/workshop/label-tag'
 import { PhotoButton } from './photo-button'
 import { copies, firstCopy, type InstallOutcome, nextCopy, OUTCOMES } from './site-panel-model'
@@ -25,7 +26,9 @@ const NO_INSTALL: InstallValues = { note: '', photos: [], outcome: 'installed' }
 export function useInstallLog(token: string, install: LabelInstall, showSaved: () => Promise<unknown>) {
   const nameOf = (copy: number | null) => `install of ${token} copy ${copy ?? 1}`
   const firstWith = (has: (name: string) => boolean) => copies(install).find(({ copy }) => has(nameOf(copy)))?.copy
-  const begun = () => firstWith(isUnsent) ?? firstWith(isFilledIn)
+  const { form: tapped } = useParams<{ form?: string }>()
+  const begun = () =>
+    firstWith((name) => name === tapped && isUnsent(name)) ?? firstWith(isUnsent) ?? firstWith(isFilledIn)
   const [copy, setCopy] = useState(() => begun() ?? firstCopy(install))
   // biome-ignore lint/correctness/useExhaustiveDependencies: what was kept is found once, with the screen
   useEffect(() => {

@@ -345,12 +345,15 @@ test('a half-written note stays beside a delay, and belongs to the day on which 
     press('OK')
   }
   await findNoSignal()
+  press('Note')
+  await findNoSignal()
   act(() => router.replace('/(tabs)/home'))
   fireEvent.click(await screen.findByRole('button', { name: /^Rain/ }))
   await screen.findByDisplayValue('Rain')
+  type('Cause', '')
+  type('Cause', 'Rain')
   press('Add to today')
   await screen.findByDisplayValue('Ring 40 is in')
-  await findNoSignal()
 
   nextDay()
   act(() => router.replace('/(tabs)/home'))

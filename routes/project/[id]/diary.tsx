@@ -135,16 +135,19 @@ interface AddToTodayProps {
 function AddToToday({ projectId, projectName, diary, shown }: AddToTodayProps) {
   const busy = useBusy()
   // Each keeps its own words: a half-written note is there again once a delay was added.
+  const nameOf = (kind: DiaryItem['kind']) => `new ${kind === 'note' ? '' : `${kind} `}in diary ${projectId}`
   const forms = {
-    note: useForm(`new in diary ${projectId}`, EMPTY_FORM, diary.reload),
-    delay: useForm(`new delay in diary ${projectId}`, EMPTY_FORM, diary.reload),
-    instruction: useForm(`new instruction in diary ${projectId}`, EMPTY_FORM, diary.reload),
+    note: useForm(nameOf('note'), EMPTY_FORM, diary.reload),
+    delay: useForm(nameOf('delay'), EMPTY_FORM, diary.reload),
+    instruction: useForm(nameOf('instruction'), EMPTY_FORM, diary.reload),
   }
   const [opened, setOpened] = useState<DiaryItem['kind'] | null>()
   // What was filled in before is in sight when the person comes back, first what found no signal.
-  const begun = (FORMS.find(({ kind }) => forms[kind].firstSent) ?? FORMS.find(({ kind }) => !forms[kind].isEmpty))
-    ?.kind
-  const kind = opened === undefined ? (begun ?? null) : opened
+  const { form: tapped } = useParams<{ form?: string }>()
+  const filled = FORMS.map((form) => form.kind).filter((kind) => !forms[kind].isEmpty)
+  const unsent = filled.filter((kind) => forms[kind].firstSent)
+  const begun = unsent.find((kind) => nameOf(kind) === tapped) ?? unsent[0] ?? filled[0] ?? null
+  const kind = opened === undefined ? begun : opened
   const timeZone = useFirmTimeZone()
   const dayOf = (moment: Date) => (timeZone ? firmDay({ timeZone }, moment) : localDay(moment))
 
@@ -213,7 +216,11 @@ function AddToToday({ projectId, projectName, diary, shown }: AddToTodayProps) {
           kind={kind}
           day={lateEntry(forms[kind].firstSent ?? new Date())?.entry_date}
           form={forms[kind].values}
-          onChange={forms[kind].change}
+          onChange={(change) => {
+            // It stays open, also when all of its words are deleted.
+            setOpened(kind)
+            forms[kind].change(change)
+          }}
           sending={forms[kind].isSending}
           busy={forms[kind].isSending || busy.has(PHOTOS)}
           onSubmit={submit}
