@@ -148,12 +148,9 @@ export const crmApi = {
     await web(`${job}/win-paperwork`, { method: 'POST', body, saveId: stepOf(saveId, 'paperwork') })
   },
 
-  addWinFollowUp: (leadId: string, task: PaperworkTask, { saveId }: SaveOptions = {}): Promise<unknown> => {
+  addWinFollowUp: (leadId: string, task: PaperworkTask, options: SaveOptions = {}): Promise<unknown> => {
     const { title, type, due_date, details } = task
-    return web(leadPath(leadId, '/follow-ups'), {
-      method: 'POST',
-      body: { title, type, due_date, notes: details },
-      saveId,
-    })
+    const body = { title, type, due_date, notes: details }
+    return web(leadPath(leadId, '/follow-ups'), { ...options, method: 'POST', body })
   },
 }

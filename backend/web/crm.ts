@@ -282,11 +282,29 @@ const logActivity = forFirm('POST /api/crm/leads/:id/activities', async (call) =
   return checked(await context.db.from('lead_activities').insert(row).select('id').single())
 })
 
+const evidenceOf = ({ context }: FirmCall, leadId: string) =>
+  loadWinEvidence(context.db, {
+    orgId: context.orgId,
+    leadId,
+    today: firmDay(context),
+    timeZone: context.timeZone,
+  })
+
+/** Nobody is chased for the signature that somebody has got meanwhile. */
+async function refuseSigned(call: FirmCall, lead: Row<'leads'>): Promise<Refusal | null> {
+  if (!call.query.has('seen')) return null
+  const { evidence } = await evidenceOf(call, lead.id)
+  const signed = 'What the client signed is on file by now, so there is nothing to get.'
+  return refuseMoved(call, lead) ?? refuseUnseen(call, { isSigned: evidence.allowed }, signed)
+}
+
 const addFollowUp = forFirm('POST /api/crm/leads/:id/follow-ups', async (call) => {
   demand(call, 'crm.edit')
   const { context, params, json } = call
   const { notes, ...task } = await json({ title: words, type: words, due_date: maybe(day), notes: words })
   const lead = await demandLead(call, params.id)
+  const signed = await refuseSigned(call, lead)
+  if (signed) return signed
   const created = await createLeadFollowUpTask(context.db, {
     ...task,
     details: notes,
@@ -310,14 +328,8 @@ const addFollowUp = forFirm('POST /api/crm/leads/:id/follow-ups', async (call) =
 
 const winEvidence = forFirm('GET /api/crm/leads/:id/win-evidence', async (call) => {
   demand(call, 'crm.view')
-  const { context, params } = call
-  const { id: leadId } = await demandLead(call, params.id)
-  const { evidence, project } = await loadWinEvidence(context.db, {
-    orgId: context.orgId,
-    leadId,
-    today: firmDay(call.context),
-    timeZone: context.timeZone,
-  })
+  const lead = await demandLead(call, call.params.id)
+  const { evidence, project } = await evidenceOf(call, lead.id)
   return { evidence, project: project && { name: project.name, won: isWon(project.status) } }
 })
 

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { crmApi, type WinEvidenceAnswer, type WinPaper } from '@/client/crm-api'
 import type { PhotoFile } from '@/client/photos'
 import { confirm, showAlert } from '@/client/platform/dialogs'
-import { newSaveId, stepOf } from '@/client/requests/save-id'
+import { hasChangedMeanwhile, newSaveId, stepOf } from '@/client/requests/save-id'
 import { photosToAdd } from '@/components/forms/added-photos'
 import { useForm } from '@/components/forms/use-form'
 import { useSaveFault } from '@/components/forms/use-save-fault'
@@ -103,11 +103,15 @@ export function useWinPaper(lead: LeadView, pipeline: Pipeline | null, setError:
       setAddingTask(true)
       setError(null)
       try {
-        await crmApi.addWinFollowUp(lead.id, task, { saveId: taskSaveId })
+        await crmApi.addWinFollowUp(lead.id, task, {
+          saveId: taskSaveId,
+          seen: { stage: lead.stage, isSigned: found.evidence.allowed },
+        })
         const stays = `${lead.title} stays where it is until the signed contract is on file.`
         setFollowUp(`${stays} Follow-up added: ${task.title}.`)
       } catch (failure) {
         tellFault("Couldn't add the follow-up", savingMessage(failure))
+        if (hasChangedMeanwhile(failure)) await look()
       } finally {
         setAddingTask(false)
       }
