@@ -1,5 +1,6 @@
 import type { CommsList, Conversation, Message } from '@/client/comms-api'
 import { prettyNumber } from '@/domain/shared/contact-words'
+import { cutWithEllipsis } from '@/domain/shared/texts'
 
 /** What the screens of conversations work out from the list of messages. */
 
@@ -120,6 +121,9 @@ export interface BegunWay extends Way {
 
 const KINDS: Readonly<Record<Channel, string>> = { sms: 'a text', whatsapp: 'a WhatsApp message', email: 'an email' }
 
+/** What has come in needs the room. */
+const LONGEST_SUBJECT = 30
+
 /**
  * What has come in since a reply was begun, where the reply doesn't answer it: a sentence that says so, and the way to
  * answer it instead.
@@ -134,7 +138,7 @@ export function cameMeanwhile(
   if (!way || (way.channel === channel && way.to === to)) return null
   const goes =
     channel === 'email'
-      ? `answers "${thread.find(({ id }) => id === to)?.subject || 'their email'}"`
+      ? `answers "${cutWithEllipsis(thread.find(({ id }) => id === to)?.subject || 'their email', LONGEST_SUBJECT)}"`
       : `goes ${way.channel === channel ? `to ${prettyNumber(to)}` : `as ${KINDS[channel]}`}`
   return { text: `This ${goes}. They have sent ${KINDS[way.channel]} since.`, way }
 }
