@@ -5,8 +5,8 @@
 type Page = typeof globalThis & {
   /** Fetches a script of the app and runs it, once. */
   __loadBundleAsync?: (address: string) => Promise<void>
-  /** Loads the page anew if that helps, and tells whether it does (public/index.html). */
-  startAnew?: (missing?: string) => Promise<boolean>
+  /** Loads the page anew if that helps, and ends only if it doesn't (public/index.html). */
+  startAnew?: (missing?: string) => Promise<void>
 }
 
 const page = globalThis as Page
@@ -14,7 +14,7 @@ const fetchScript = page.__loadBundleAsync
 
 /** Goes on only where the server has no other build. What was typed into forms is kept, and there again in that one. */
 export async function leaveOldBuild(): Promise<void> {
-  if (await page.startAnew?.()) await new Promise(() => undefined)
+  await page.startAnew?.()
 }
 
 class MissingCode extends Error {

@@ -42,8 +42,8 @@ const FIRST_WAIT_MS = 3_000
 const LONGEST_WAIT_MS = 60_000
 
 /**
- * The file fits only the code of its own build, and without a connection it comes late. Until then no code is read. Asked
- * for again, the server sends it only if it has another one than this browser.
+ * The file fits only the code of its own build, and without a connection it comes late. Until then no code is read. Once it
+ * has come, the server sends it again only if it has another one than this browser.
  */
 async function fetchReader(
   imports: WebAssembly.Imports,
@@ -62,7 +62,7 @@ async function fetchReader(
     if (hasCome) tellWhetherItRuns(false)
     await leaveOldBuild()
     await new Promise((resolve) => setTimeout(resolve, waitMs))
-    return fetchReader(imports, Math.min(2 * waitMs, LONGEST_WAIT_MS), 'no-cache')
+    return fetchReader(imports, Math.min(2 * waitMs, LONGEST_WAIT_MS), hasCome ? 'no-cache' : 'reload')
   }
 }
 
