@@ -70,6 +70,13 @@ export const onlyPaper = ({ kind, job, typed, typedAs }: Captured): Captured => 
   typedAs,
 })
 
+/** Where a capture was sent, in words: the person may choose another job after an answer was lost. */
+export function sentPlaces(saveId: string) {
+  const { read, set } = keptValue('capture sent to', { saveId: '', places: [] as readonly string[] })
+  const places = () => (read().saveId === saveId ? read().places : [])
+  return { read: places, add: (place: string) => set({ saveId, places: [...new Set([...places(), place])] }) }
+}
+
 /** What the address of the screen says, as texts. A page that is loaded anew finds there where it was. */
 export interface CaptureParams {
   kind?: string

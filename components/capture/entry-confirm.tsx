@@ -143,7 +143,7 @@ interface PartProps {
 }
 
 function Input({ field, confirming }: PartProps & { field: EntryField }) {
-  const { entry, photoSays, problemOf, missing, choices, isBusy, edit } = confirming
+  const { entry, photoSays, problemOf, missing, choices, isBusy, edit, takeRead } = confirming
   const isPicker = PICKER_TYPES.has(field.type)
   const options = (isPicker ? choices?.[field.type] : field.options) ?? []
   const says = photoSays[field.key]
@@ -169,7 +169,7 @@ function Input({ field, confirming }: PartProps & { field: EntryField }) {
             role="button"
             aria-label={`Use that: ${saysInWords}`}
             disabled={isBusy}
-            onPress={() => edit(field, says)}
+            onPress={() => takeRead(field)}
             style={styles.use}
           >
             <Text style={[type.label, { color: colors.accent }]}>use that</Text>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { enteredPaper, typedEntry, withTyped } from '@/components/capture/typed-entry'
+import { enteredPaper, typedEntry, withRead, withTyped } from '@/components/capture/typed-entry'
 import { ENTRY_KINDS } from '@/domain/documents/entry-kinds'
 import { blankEntry, type CaptureEntryKind, entryFromRead } from '@/domain/documents/entry-state'
 
@@ -43,7 +43,7 @@ test.each<[string, object, object, object]>([
     { total_inc_gst: '70', gst_amount: null },
     { total_inc_gst: 47, gst_amount: 4.27 },
   ],
-  ['the same total in other words', { total_inc_gst: '$47.00' }, { total_inc_gst: '$47.00', gst_amount: 4.27 }, {}],
+  ['the same total in other words', { total_inc_gst: '$47,00' }, { total_inc_gst: '$47,00', gst_amount: 4.27 }, {}],
   ['an order of another job', { 'work_order_id shed': 'order 2' }, { work_order_id: 'order 1' }, {}],
   ['no order', { 'work_order_id pier': null }, { work_order_id: null }, { work_order_id: 'order 1' }],
 ])('who typed %s sees that, and what else the photo says', (_, typed, values, photoSays) => {
@@ -53,10 +53,28 @@ test.each<[string, object, object, object]>([
   expect(Object.keys(entered.photoSays)).toEqual(Object.keys(photoSays))
 })
 
+test('the items of a docket are no defects', () => {
+  const on = (kind: 'delivery_docket' | 'defect_list') => ({ form: ENTRY_KINDS[kind], projectId: 'pier', read: null })
+  const items = on('delivery_docket').form.fields.find(({ key }) => key === 'lines')
+  const typed = items ? withTyped({}, items, [{ description: 'Studs', quantity: '40' }], on('delivery_docket')) : {}
+  const linesOf = (kind: 'delivery_docket' | 'defect_list') => enteredPaper(on(kind), typed).entry.values.lines
+  expect([linesOf('delivery_docket'), linesOf('defect_list')]).toEqual([[expect.anything()], []])
+})
+
 test('a field that is emptied again is as if nobody had typed there', () => {
   const onJob = { form: ENTRY_KINDS.receipt, projectId: 'pier', read: null }
   const [supplier] = onJob.form.fields
   if (!supplier) throw new Error('The form is empty.')
   const typed = withTyped({}, supplier, 'S', onJob)
   expect([typed, withTyped(typed, supplier, '', onJob)]).toEqual([{ supplier_name: 'S' }, {}])
+})
+
+test('what the photo says is taken as it was read, and GST as typed where it stands beside another total', () => {
+  const read = entryFromRead('receipt', { values: READ, read: Object.keys(READ) })
+  const onJob = { form: ENTRY_KINDS.receipt, projectId: 'pier', read }
+  const take = (key: string) => {
+    const field = onJob.form.fields.find((one) => one.key === key)
+    return field && withRead({ total_inc_gst: '70' }, field, onJob)
+  }
+  expect([take('total_inc_gst'), take('gst_amount')]).toEqual([{}, { total_inc_gst: '70', gst_amount: 4.27 }])
 })

@@ -61,17 +61,31 @@ export function typedEntry(form: EntryForm, { values }: Pick<EntryState, 'values
 
 // Typed over what was read -------------------------------------------------------------------------------------------
 
-/** Under which a typed value stands: a record of one job means nothing on another. */
-const keyOnJob = ({ key, type }: EntryField, projectId: string): string =>
-  PICKER_TYPES.has(type) ? `${key} ${projectId}` : key
+/** A docket's items are no defects, and what was bought is not what happened. */
+const OF_ONE_KIND: ReadonlySet<EntryFieldType> = new Set(['lines', 'longtext'])
+
+/** Under which a typed value stands: a record of one job means nothing on another, and a list nothing on another paper. */
+const keyOf = ({ key, type }: EntryField, { form, projectId }: PaperOnJob): string =>
+  PICKER_TYPES.has(type) ? `${key} ${projectId}` : OF_ONE_KIND.has(type) ? `${key} ${form.kind}` : key
 
 /** Everything that was typed for a paper, with one more value. What is as empty as before anybody typed is no such value. */
 export function withTyped(typed: EntryValues, field: EntryField, value: EntryValue, on: PaperOnJob): EntryValues {
-  const { [keyOnJob(field, on.projectId)]: _, ...others } = typed
+  const { [keyOf(field, on)]: _, ...others } = typed
   const wasRead = on.read?.read.includes(field.key)
   const blank = blankEntry(on.form.kind).values[field.key]
   const isUntouched = !wasRead && JSON.stringify(value || null) === JSON.stringify(blank || null)
-  return isUntouched ? others : { ...others, [keyOnJob(field, on.projectId)]: value }
+  return isUntouched ? others : { ...others, [keyOf(field, on)]: value }
+}
+
+/**
+ * What was typed, but for the one field where the photo is right after all: as it was read, it goes when the photo goes.
+ * Only GST has to be taken as typed where it stands beside another total.
+ */
+export function withRead(typed: EntryValues, field: EntryField, on: PaperOnJob): EntryValues {
+  const key = keyOf(field, on)
+  const { [key]: _, ...others } = typed
+  const says = enteredPaper(on, others).photoSays[field.key]
+  return says === undefined ? others : { ...others, [key]: says }
 }
 
 export interface PaperOnJob {
@@ -91,16 +105,17 @@ const TOTAL = 'total_inc_gst'
 const GST = 'gst_amount'
 
 /** What a person typed stands before what was read, whichever came first. GST that was read is that of the total beside it. */
-export function enteredPaper({ form, projectId, read }: PaperOnJob, typed: EntryValues): EnteredPaper {
+export function enteredPaper(on: PaperOnJob, typed: EntryValues): EnteredPaper {
+  const { form, read } = on
   const paper = read ?? blankEntry(form.kind)
-  const isTyped = (field: EntryField) => Object.hasOwn(typed, keyOnJob(field, projectId))
-  const meaningOf = (field: EntryField, { values }: EntryState) =>
-    JSON.stringify(cleanField(field, values[field.key] ?? null, '', []))
+  const isTyped = (field: EntryField) => Object.hasOwn(typed, keyOf(field, on))
+  const meaningOf = (field: EntryField, entry: EntryState) =>
+    JSON.stringify(cleanField(field, typedEntry(form, entry, '').values[field.key], '', []))
   const differs = (field: EntryField, entry: EntryState) => meaningOf(field, entry) !== meaningOf(field, paper)
 
   const entered = form.fields
     .filter(isTyped)
-    .reduce((entry, field) => editEntry(entry, field.key, typed[keyOnJob(field, projectId)] ?? null), paper)
+    .reduce((entry, field) => editEntry(entry, field.key, typed[keyOf(field, on)] ?? null), paper)
   const hasOwnTotal = form.fields.some((field) => field.key === TOTAL && isTyped(field) && differs(field, entered))
   const entry = hasOwnTotal && entered.read.includes(GST) ? editEntry(entered, GST, null) : entered
   const others = form.fields.filter((field) => paper.read.includes(field.key) && differs(field, entry))

@@ -3,13 +3,14 @@ import { type EntryChoices, entriesApi, type SavedEntry } from '@/client/entries
 import { useFirmTimeZone } from '@/client/firm-time-zone'
 import { haptics } from '@/client/platform/haptics'
 import { errorMessage } from '@/client/requests/api-error'
-import { type Captured, withoutPaper } from '@/components/capture/captured'
-import { dayRefusal, enteredPaper, typedEntry, withTyped } from '@/components/capture/typed-entry'
+import { type Captured, sentPlaces, withoutPaper } from '@/components/capture/captured'
+import { dayRefusal, enteredPaper, typedEntry, withRead, withTyped } from '@/components/capture/typed-entry'
 import { usePaperPhoto } from '@/components/capture/use-paper-photo'
 import type { Form } from '@/components/forms/use-form'
 import { useSaveFault } from '@/components/forms/use-save-fault'
+import { savedWith } from '@/components/forms/waiting-work'
 import { useIsShown } from '@/components/ui/use-is-shown'
-import type { EntryField, EntryValue } from '@/domain/documents/entry-form'
+import type { EntryField, EntryValue, EntryValues } from '@/domain/documents/entry-form'
 import { ENTRY_KINDS } from '@/domain/documents/entry-kinds'
 import {
   CAPTURE_ENTRY_TILE,
@@ -47,7 +48,7 @@ const latestToday = (timeZone: string | null): string => {
 }
 
 /** What the photo says is checked by the person and saved. */
-export function useEntryConfirm({ kind, projectId, canFile, draft, onRecorded }: EntryConfirmProps) {
+export function useEntryConfirm({ kind, projectId, projectName, canFile, draft, onRecorded }: EntryConfirmProps) {
   const form = ENTRY_KINDS[kind]
   const isShown = useIsShown()
   const [first] = draft.values.photos
@@ -80,11 +81,18 @@ export function useEntryConfirm({ kind, projectId, canFile, draft, onRecorded }:
     const refused = refusalProblems(sentence)
     setProblems(refused.length > 0 ? refused : [sentence])
   })
+  const sentTo = sentPlaces(draft.saveId)
   const isSaving = draft.isSending
   const isBusy = stage === 'filing' || stage === 'reading' || isSaving
   const isUnfiled = photo !== null && !documentId && stage !== 'filing'
   const today = latestToday(useFirmTimeZone())
   const { values, refused } = typedEntry(form, entry, today)
+
+  const changeTyped = (next: (typed: EntryValues) => EntryValues) =>
+    draft.change((now) => {
+      const typed = next(now.typed)
+      return { kind, typed, typedAs: Object.keys(typed).length > 0 ? kind : null }
+    })
 
   const save = async () => {
     if (isBusy || refused.size > 0) return
@@ -92,6 +100,8 @@ export function useEntryConfirm({ kind, projectId, canFile, draft, onRecorded }:
     const found = entryProblems(kind, values)
     setProblems(found)
     if (found.length > 0) return
+    const sentBefore = sentTo.read()
+    sentTo.add(projectName)
     try {
       const body = entrySaveBody({ kind, projectId, documentId, state: { ...entry, values } })
       const saved = await draft.send(
@@ -102,7 +112,10 @@ export function useEntryConfirm({ kind, projectId, canFile, draft, onRecorded }:
       setResult({ ...saved, withoutPhoto: isUnfiled })
       onRecorded()
     } catch (failure) {
-      tellFault(`Couldn't record the ${CAPTURE_ENTRY_TILE[kind].noun}`, errorMessage(failure))
+      tellFault(
+        `Couldn't record the ${CAPTURE_ENTRY_TILE[kind].noun}`,
+        errorMessage(failure) + savedWith(failure, sentBefore),
+      )
     }
   }
 
@@ -111,11 +124,9 @@ export function useEntryConfirm({ kind, projectId, canFile, draft, onRecorded }:
     entry,
     photoSays,
     layout,
-    edit: (field: EntryField, value: EntryValue) =>
-      draft.change((now) => {
-        const typed = withTyped(now.typed, field, value, onJob)
-        return { kind, typed, typedAs: Object.keys(typed).length > 0 ? kind : null }
-      }),
+    edit: (field: EntryField, value: EntryValue) => changeTyped((typed) => withTyped(typed, field, value, onJob)),
+    /** Takes what the photo says in place of what was typed. */
+    takeRead: (field: EntryField) => changeTyped((typed) => withRead(typed, field, onJob)),
     photo,
     paper,
     /** The photo is not on the job. */
