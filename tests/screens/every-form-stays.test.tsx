@@ -48,11 +48,12 @@ interface StayingForm extends TestedForm {
 
 async function bringUp({ opensWith = '', row = /^$/ }: StayingForm, [first = '']: readonly string[]): Promise<void> {
   const isOpen = () => screen.queryAllByDisplayValue(first).length > 0
-  await waitFor(() => expect(isOpen() || find(row) || find(opensWith)).toBeTruthy())
-  await settle()
-  const way = isOpen() ? null : (find(row) ?? find(opensWith))
-  if (way) fireEvent.click(way)
-  await settle()
+  // The button is there before the screen has loaded, and closes again what it has opened.
+  for (let tries = 0; tries < 100 && !isOpen(); tries++) {
+    const way = find(row) ?? find(opensWith)
+    if (way) fireEvent.click(way)
+    await settle()
+  }
 }
 
 const capture = (kind: string) => `/capture?projectId=JOB&name=Pier&kind=${kind}`
