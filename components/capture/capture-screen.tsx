@@ -149,7 +149,7 @@ const OthersCaptured = ({ place }: { place: string }) => (
 )
 
 function Photos({ capture }: PartProps) {
-  const { form, paperKind, saving, addPhotos, change } = capture
+  const { form, paperKind, saving, addPhotos, removePhoto } = capture
   const { photos } = form
   if (photos.length === 0) {
     return (
@@ -164,7 +164,7 @@ function Photos({ capture }: PartProps) {
       <PhotoStrip
         photos={photos}
         disabled={saving}
-        onRemove={(photo) => change({ photos: photos.filter((other) => other !== photo) })}
+        onRemove={removePhoto}
         onAdd={paperKind ? undefined : () => addPhotos(choosePhotos)}
       />
       {paperKind && photos.length > 1 && (

@@ -44,6 +44,9 @@ export function moveForm(from: string, to: string): void {
   emptyForm(from, filled.saveId)
 }
 
+/** Begins a form from elsewhere than its screen. */
+export const beginForm = (name: string, values: object): void => formOf(name).set({ saveId: newSaveId(), values })
+
 /** Throws away what stands in a form, from elsewhere than its screen. What has been begun there since stays. */
 export function emptyForm(name: string, only: string): void {
   const next = newSaveId()
