@@ -3,8 +3,7 @@ import { useMemo, useState } from 'react'
 import { SectionList, StyleSheet, Text, View } from 'react-native'
 import { showAlert } from '@/client/platform/dialogs'
 import { haptics } from '@/client/platform/haptics'
-import { errorMessage } from '@/client/requests/api-error'
-import { hasChangedMeanwhile } from '@/client/requests/save-id'
+import { errorMessage, isOutdated } from '@/client/requests/api-error'
 import { type PhoneTask, type TaskBoard, tasksApi } from '@/client/tasks-api'
 import { ofJob, unlessWithheld } from '@/client/withheld'
 import {
@@ -131,7 +130,7 @@ function useTicks(board: Load<TaskBoard | null>) {
       await tasksApi.setStatus(task, 'done', { seen: { title: task.title } })
       board.show((read) => withoutTasks(read as TaskBoard, new Set([task.id])))
     } catch (failure) {
-      if (hasChangedMeanwhile(failure)) await board.reload()
+      if (isOutdated(failure)) await board.reload()
       showAlert("Couldn't tick that off", errorMessage(failure))
     } finally {
       setTicked((others) => new Set([...others].filter((id) => id !== task.id)))

@@ -32,7 +32,7 @@ export const wasSavedBefore = (failure: unknown): boolean =>
   failure instanceof ApiError && failure.code === SAVED_BEFORE_CHANGE
 
 /** What the person decided on has changed since they saw it. Nothing was done: they look again, and decide anew. */
-export const hasChangedMeanwhile = (failure: unknown): boolean =>
+const hasChangedSinceSeen = (failure: unknown): boolean =>
   failure instanceof ApiError && failure.code === 'changed_since_seen'
 
 /**
@@ -40,7 +40,7 @@ export const hasChangedMeanwhile = (failure: unknown): boolean =>
  * they have to look again: what they then decide is new, with each of its steps.
  */
 export const saveIdAfter = (failure: unknown, saveId: string): string =>
-  wasSavedBefore(failure) || hasChangedMeanwhile(failure) ? newSaveId() : saveId
+  wasSavedBefore(failure) || hasChangedSinceSeen(failure) ? newSaveId() : saveId
 
 const HEADER = 'Idempotency-Key'
 const QUERY_NAME = 'save_id'

@@ -1,4 +1,4 @@
-import { keptValue, keptValues } from '@/client/kept'
+import { keptValues } from '@/client/kept'
 import { type KeptQuestion, keptQuestions } from '@/components/assistant/kept-question'
 import {
   type Captured,
@@ -8,7 +8,7 @@ import {
   formAt,
   placeOfForm,
 } from '@/components/capture/captured'
-import { emptyForm, type FirstTry, sendingOf } from '@/components/forms/use-form'
+import { emptyForm, type Filled, isOnItsWay } from '@/components/forms/use-form'
 import { isUnsentPlace, photosText, type Unsent, unsentAt, unsentScreen } from '@/components/forms/waiting-work'
 import type { Here } from '@/components/ui/here'
 import { CAPTURE_ENTRY_TILE, isCaptureEntryKind } from '@/domain/documents/capture-kinds'
@@ -25,13 +25,8 @@ export interface NotSent {
   keptAs?: string
 }
 
-interface FilledIn {
-  saveId: string
-  values: object
-  tried?: FirstTry
-}
-
-const isFilledIn = (value: unknown): value is FilledIn => isRecord(value) && isRecord(value.values)
+const isForm = (value: unknown): value is Filled<object> & { values: object } =>
+  isRecord(value) && isRecord(value.values)
 
 const isFile = (value: unknown): boolean => isRecord(value) && typeof value.uri === 'string'
 
@@ -83,7 +78,7 @@ function waitingIn([name, value]: [string, unknown]): NotSent[] {
       .filter(({ id }) => !onTheirWay.includes(id))
       .map(({ id, what, work }) => ({ id, what, at: unsentScreen(work), keptAs: name }))
   }
-  if (!isFilledIn(value) || keptValue(sendingOf(name), null).read() === value.saveId) return []
+  if (!isForm(value) || isOnItsWay(name, value.saveId)) return []
   const { saveId, values, tried } = value
   const place = placeOfForm(name)
   if (place !== null) return [capturedAt(place, saveId, values)]

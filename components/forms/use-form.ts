@@ -1,17 +1,17 @@
 import { useMemo } from 'react'
 import { keptNameOf, keptValue } from '@/client/kept'
 import { asFailedSave } from '@/client/requests/api-error'
-import { hasChangedMeanwhile, newSaveId, saveIdAfter, wasSavedBefore } from '@/client/requests/save-id'
+import { newSaveId, saveIdAfter } from '@/client/requests/save-id'
 import { useKept } from '@/components/forms/use-kept'
 import { type Here, useHere } from '@/components/ui/here'
 
 /** The first try to send what stands in a form. What has happened counts from then, whenever it gets through. */
-export interface FirstTry {
+interface FirstTry {
   at: string
   from: Here
 }
 
-interface Filled<Values> {
+export interface Filled<Values> {
   saveId: string
   /** The values that were filled in. Null while there are none. */
   values: Values | null
@@ -56,10 +56,16 @@ export function emptyForm(name: string, only: string): void {
   )
 }
 
+/** The name under which the id of what is on its way stands. */
+const sendingOf = (form: string): string => `${form} sending`
+
+export const isOnItsWay = (form: string, saveId: string): boolean =>
+  keptValue<string | null>(sendingOf(form), null).read() === saveId
+
 /** Whether what stands in it was to be sent, and hasn't got through. */
 export function isUnsent(name: string): boolean {
   const filled = formOf(name).read()
-  return Boolean(filled?.tried) && keptValue(sendingOf(name), null).read() !== filled?.saveId
+  return Boolean(filled?.tried && !isOnItsWay(name, filled.saveId))
 }
 
 /**
@@ -134,7 +140,8 @@ export function useForm<Values extends object>(name: string, empty: Values, show
       } catch (failure) {
         const again = saveIdAfter(failure, saveId)
         ifStillIt((now) => ({ ...now, saveId: again }))
-        if (wasSavedBefore(failure) || hasChangedMeanwhile(failure)) await showSaved?.()
+        // They have been told to look at what is there.
+        if (again !== saveId) await showSaved?.()
         throw asFailedSave(failure)
       } finally {
         sending.set((now) => (now === saveId ? null : now), false)
@@ -144,6 +151,3 @@ export function useForm<Values extends object>(name: string, empty: Values, show
 }
 
 export type Form<Values extends object> = ReturnType<typeof useForm<Values>>
-
-/** The name under which the id of what is on its way stands. */
-export const sendingOf = (form: string): string => `${form} sending`

@@ -2,7 +2,8 @@ import { useEffect, useRef, useState } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import { crmApi } from '@/client/crm-api'
 import { keptValues } from '@/client/kept'
-import { hasChangedMeanwhile, newSaveId } from '@/client/requests/save-id'
+import { isOutdated } from '@/client/requests/api-error'
+import { newSaveId } from '@/client/requests/save-id'
 import { FixFirst } from '@/components/forms/fix-first'
 import { type Form, isUnsent, useForm } from '@/components/forms/use-form'
 import { useSaveFault } from '@/components/forms/use-save-fault'
@@ -149,7 +150,7 @@ function OpenMoveSheet({
       onMoved({ from: current, to, closedFollowUps: answer?.closed_follow_ups ?? 0 })
     } catch (failure) {
       tellFault("Couldn't move the lead", savingMessage(failure))
-      if (hasChangedMeanwhile(failure)) onOutdated()
+      if (isOutdated(failure)) onOutdated()
     }
   }
   const win = (to: PipelineStage) => {

@@ -2,7 +2,8 @@ import { useState } from 'react'
 import { crmApi, type WinEvidenceAnswer, type WinPaper } from '@/client/crm-api'
 import type { PhotoFile } from '@/client/photos'
 import { showAlert } from '@/client/platform/dialogs'
-import { hasChangedMeanwhile, newSaveId, stepOf } from '@/client/requests/save-id'
+import { isOutdated } from '@/client/requests/api-error'
+import { newSaveId, stepOf } from '@/client/requests/save-id'
 import { photosToAdd } from '@/components/forms/added-photos'
 import { isSureToThrowAway } from '@/components/forms/throw-away'
 import { useForm } from '@/components/forms/use-form'
@@ -110,7 +111,7 @@ export function useWinPaper(lead: LeadView, pipeline: Pipeline | null, setError:
         setFollowUp(`${stays} Follow-up added: ${task.title}.`)
       } catch (failure) {
         tellFault("Couldn't add the follow-up", savingMessage(failure))
-        if (hasChangedMeanwhile(failure)) await look()
+        if (isOutdated(failure)) await look()
       } finally {
         setAddingTask(false)
       }

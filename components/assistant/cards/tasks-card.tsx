@@ -2,8 +2,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { cardTasks } from '@/client/card-loaders'
 import { showAlert } from '@/client/platform/dialogs'
 import { haptics } from '@/client/platform/haptics'
-import { errorMessage } from '@/client/requests/api-error'
-import { hasChangedMeanwhile } from '@/client/requests/save-id'
+import { errorMessage, isOutdated } from '@/client/requests/api-error'
 import { type PhoneTask, tasksApi } from '@/client/tasks-api'
 import { Eyebrow, LiveCard, Shell, useUntilRead } from '@/components/assistant/cards/card-parts'
 import { dueLabel, statusAfterTap } from '@/components/assistant/cards/cards-model'
@@ -46,7 +45,7 @@ function Tasks({ tasks, title, reload }: { tasks: PhoneTask[]; title: string; re
     } catch (failure) {
       mark(task.id, wasDone)
       showAlert("Couldn't update the task", errorMessage(failure))
-      if (hasChangedMeanwhile(failure)) reload()
+      if (isOutdated(failure)) reload()
     }
   }
 

@@ -3,7 +3,7 @@ import { FlatList, StyleSheet, View } from 'react-native'
 import { type Defect, defectsApi } from '@/client/defects-api'
 import type { PhotoFile } from '@/client/photos'
 import { showAlert } from '@/client/platform/dialogs'
-import { hasChangedMeanwhile } from '@/client/requests/save-id'
+import { isOutdated } from '@/client/requests/api-error'
 import { photosToAdd } from '@/components/forms/added-photos'
 import { UnsentList } from '@/components/forms/unsent'
 import { sendOrKeep, sendWork } from '@/components/forms/unsent-work'
@@ -90,7 +90,7 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
     if (!next) return
     busy.run(defect.id, "Couldn't update it", async () => {
       const changed = await defectsApi.setStatus(id, defect.id, next, signedOff(defect)).catch(async (failure) => {
-        if (hasChangedMeanwhile(failure)) await defects.reload()
+        if (isOutdated(failure)) await defects.reload()
         throw failure
       })
       defects.show((shown = []) =>
