@@ -32,7 +32,7 @@ test('a script keeps its name only as long as its text, and so do those that fet
     joinScripts(
       new Map([
         ['__common-1.js', common],
-        ['__expo-metro-runtime-1.js', `${runtime}\n__d(0,1,[]);\n__d('${'x'.repeat(60_000)}',2,[]);`],
+        ['__expo-metro-runtime-1.js', `${runtime}\n__d(0,1,[]);\n__d('${'x'.repeat(50_000)}',2,[]);`],
         ['entry-1.js', `__d(0,3,${fetches('leads-1.js')});\n__r(2);\n__r(3);`],
         ['leads-1.js', `__d(0,4,${fetches('plans-1.js')});`],
         ['plans-1.js', `__d('${'x'.repeat(200_000)}',5,${fetches('leads-1.js')});`],

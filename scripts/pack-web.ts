@@ -100,7 +100,7 @@ async function nameReader(folder: string, texts: Texts): Promise<void> {
 const onItsOwn = (run: string) => `queueMicrotask(()=>${run.replace(/;?\s*$/, '')});`
 
 /** A smaller script is not worth a request of its own. */
-const SMALLEST_START = 60_000
+const SMALLEST_START = 50_000
 
 /**
  * Cuts the start into scripts: while the last is on its way, the first are at work. The exported text defines each module
