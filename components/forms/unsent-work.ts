@@ -8,7 +8,7 @@ import { errorMessage } from '@/client/requests/api-error'
 import { newSaveId, saveIdAfter, stepOf, wasSavedBefore } from '@/client/requests/save-id'
 import { rfisApi } from '@/client/rfis-api'
 import { type Kind, photosText, placeOf, unsentAt, type Work, type WorkOf } from '@/components/forms/waiting-work'
-import { captionOf } from '@/components/projects/diary-model'
+import { captionOf, openEntryOf } from '@/components/projects/diary-model'
 import { localDay } from '@/domain/shared/days'
 import { shortDate } from '@/domain/shared/format'
 
@@ -56,12 +56,6 @@ function inRequests(names: readonly string[], before: readonly Together[] = []):
 /** The reason why something of the work waits by itself. Null when nothing does. */
 type Left = string | null
 
-/** The entry of a day that is over, while it still takes something. */
-async function openEntryOf(projectId: string, day: string): Promise<DiaryEntry | undefined> {
-  const { entries } = await diaryApi.list(projectId)
-  return entries.find(({ entry_date, status }) => entry_date === day && status !== 'final')
-}
-
 /**
  * The words stand among the day's notes, where the diary shows them above the photos. They are the photos' name too, for
  * the job's documents. `today` gives the entry that it goes into, for a screen that may have opened it before.
@@ -72,7 +66,8 @@ export async function addToDiary(
   today = async (): Promise<DiaryEntry> => (await diaryApi.openToday(projectId)).entry,
 ): Promise<null> {
   if (photos.length === 0 && !note) throw new Error(GONE)
-  const entry = (localDay() > day && (await openEntryOf(projectId, day))) || (await today())
+  const late = localDay() > day ? openEntryOf((await diaryApi.list(projectId)).entries, day) : undefined
+  const entry = late ?? (await today())
   if (entry.status === 'final') throw new Error(FINAL_DIARY)
   // The job's clock may be a day ahead of the phone's, which makes nothing late.
   const of = localDay() > day && entry.entry_date > day ? `${shortDate(day)}: ` : ''

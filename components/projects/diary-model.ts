@@ -71,6 +71,10 @@ export function diaryItem(kind: DiaryItem['kind'], form: DiaryForm): DiaryItem {
   }
 }
 
+/** The entry of a day that is over, while it still takes something. */
+export const openEntryOf = (entries: readonly DiaryEntry[], day: string): DiaryEntry | undefined =>
+  entries.find(({ entry_date, status }) => entry_date === day && status !== 'final')
+
 /** What happened on an earlier day than that of its entry. */
 export function ofDay(day: string, item: DiaryItem): DiaryItem {
   const dated = (words: string) => (words.trim() ? `${shortDate(day)}: ${words}` : words)

@@ -12,7 +12,7 @@ import { useForm } from '@/components/forms/use-form'
 import { photosText } from '@/components/forms/waiting-work'
 import { EarlierDay, EntryBody } from '@/components/projects/diary-entry'
 import { AddForm, QuickButton } from '@/components/projects/diary-form'
-import { type Diary, diaryItem, diaryOf, EMPTY_FORM, ofDay } from '@/components/projects/diary-model'
+import { type Diary, diaryItem, diaryOf, EMPTY_FORM, ofDay, openEntryOf } from '@/components/projects/diary-model'
 import {
   Badge,
   EmptyState,
@@ -131,6 +131,33 @@ interface AddToTodayProps {
   shown: Diary
 }
 
+/** What is added goes into today's entry; what found no signal yesterday into yesterday's, while that is open. */
+function useEntries({ projectId, diary, shown }: AddToTodayProps) {
+  const timeZone = useFirmTimeZone()
+  const dayOf = (moment: Date) => (timeZone ? firmDay({ timeZone }, moment) : localDay(moment))
+  const isLate = (firstSent: Date) => dayOf(firstSent) < dayOf(new Date())
+  const lateEntry = (firstSent: Date) =>
+    isLate(firstSent) ? openEntryOf(shown.page.entries, dayOf(firstSent)) : undefined
+
+  const showToday = (todayEntry: DiaryEntry) => diary.show((now = shown) => ({ ...now, todayEntry }))
+  const ensureToday = async (): Promise<DiaryEntry> => {
+    // The screen may have stood open since yesterday.
+    if (timeZone && shown.todayEntry?.entry_date === firmDay({ timeZone })) return shown.todayEntry
+    const { entry } = await diaryApi.openToday(projectId)
+    showToday(entry)
+    return entry
+  }
+  const add = async (item: DiaryItem, saveId: string, firstSent: Date) => {
+    const own = lateEntry(firstSent)
+    if (own) return diaryApi.add(projectId, own.id, item, { saveId })
+    const { id } = await ensureToday()
+    const added = isLate(firstSent) ? ofDay(dayOf(firstSent), item) : item
+    const { entry } = await diaryApi.add(projectId, id, added, { saveId })
+    showToday(entry)
+  }
+  return { dayOf, ensureToday, lateEntry, add }
+}
+
 /** A note, a delay, an instruction or photos. The first of them opens the day. */
 function AddToToday({ projectId, projectName, diary, shown }: AddToTodayProps) {
   const busy = useBusy()
@@ -148,32 +175,8 @@ function AddToToday({ projectId, projectName, diary, shown }: AddToTodayProps) {
   const unsent = filled.filter((kind) => forms[kind].firstSent)
   const begun = unsent.find((kind) => nameOf(kind) === tapped) ?? unsent[0] ?? filled[0] ?? null
   const kind = opened === undefined ? begun : opened
-  const timeZone = useFirmTimeZone()
-  const dayOf = (moment: Date) => (timeZone ? firmDay({ timeZone }, moment) : localDay(moment))
+  const { dayOf, ensureToday, lateEntry, add } = useEntries({ projectId, diary, shown })
 
-  const showToday = (todayEntry: DiaryEntry) => diary.show((now = shown) => ({ ...now, todayEntry }))
-  const ensureToday = async (): Promise<DiaryEntry> => {
-    // The screen may have stood open since yesterday.
-    if (timeZone && shown.todayEntry?.entry_date === firmDay({ timeZone })) return shown.todayEntry
-    const { entry } = await diaryApi.openToday(projectId)
-    showToday(entry)
-    return entry
-  }
-
-  /** What found no signal yesterday still goes into yesterday's entry, or says its day once that is closed. */
-  const isLate = (firstSent: Date) => dayOf(firstSent) < dayOf(new Date())
-  const lateEntry = (firstSent: Date) =>
-    isLate(firstSent)
-      ? shown.page.entries.find(({ entry_date, status }) => entry_date === dayOf(firstSent) && status !== 'final')
-      : undefined
-  const add = async (item: DiaryItem, saveId: string, firstSent: Date) => {
-    const own = lateEntry(firstSent)
-    if (own) return diaryApi.add(projectId, own.id, item, { saveId })
-    const { id } = await ensureToday()
-    const added = isLate(firstSent) ? ofDay(dayOf(firstSent), item) : item
-    const { entry } = await diaryApi.add(projectId, id, added, { saveId })
-    showToday(entry)
-  }
   const submit = async () => {
     if (!kind) return
     const form = forms[kind]
