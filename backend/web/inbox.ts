@@ -22,7 +22,7 @@ import {
 import { pendingProposalSummary, submissionStatus } from '@/domain/inbox/money-proposal-summaries'
 import { needsYouLines } from '@/domain/inbox/needs-you'
 import { firmDay, HOUR_MS } from '@/domain/shared/days'
-import { refuse } from '@/domain/shared/refusals'
+import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { text } from '@/domain/shared/schema'
 import { isId } from '@/domain/shared/tokens'
 import { TASK_OPEN_STATUSES } from '@/domain/tasks'
@@ -137,8 +137,24 @@ const pendingProposals = forFirm('GET /money/proposals/pending', (call) => loadP
 const changedText = (proposal: Stored): string =>
   `${['This has changed', changesOf(proposal)].filter(Boolean).join(': ')}. Look at it again before you decide.`
 
+/** Payments ask for the code of an authenticator, where the firm wants it. */
+async function refuseWithoutCode(call: FirmCall, { kind }: Stored): Promise<Refusal | null> {
+  if (!isTwoStepKind(kind)) return null
+  const { context, person, session } = call
+  const setting = await loadOrgTwoStep(call.admin, context.orgId)
+  if ('unavailable' in setting) return refuse(503, setting.unavailable, 'two_step_unavailable')
+  const { aal, amr } = session
+  const verdict = twoStepVerdict({
+    required: setting.required,
+    action: kind === 'confirm_payee_bank' ? 'bank_details' : 'payment',
+    assurance: assuranceFrom({ aal, amr, enrolled: person.enrolled }),
+    nowSeconds: Math.floor(context.now().getTime() / 1000),
+  })
+  return verdict.ok ? null : refuse(verdict.status, verdict.message, verdict.code)
+}
+
 async function decide(call: FirmCall, id: string, decision: 'approved' | 'rejected') {
-  const { backend, context, person, session, query, json } = call
+  const { backend, context, query, json } = call
   const { reason } = await json({ reason: maybe(text()) })
   const permissions = moneyPermissions(call)
   const byId: [string, string[]] = ['proposal.id::text = $2', [id]]
@@ -151,18 +167,8 @@ async function decide(call: FirmCall, id: string, decision: 'approved' | 'reject
   const { amount, summary } = proposal
   const unseen = proposal.status === 'proposed' && refuseUnseen(call, { amount, summary }, changedText(proposal))
   if (unseen) return unseen
-  if (decision === 'approved' && isTwoStepKind(proposal.kind)) {
-    const setting = await loadOrgTwoStep(call.admin, context.orgId)
-    if ('unavailable' in setting) return refuse(503, setting.unavailable, 'two_step_unavailable')
-    const { aal, amr } = session
-    const verdict = twoStepVerdict({
-      required: setting.required,
-      action: proposal.kind === 'confirm_payee_bank' ? 'bank_details' : 'payment',
-      assurance: assuranceFrom({ aal, amr, enrolled: person.enrolled }),
-      nowSeconds: Math.floor(context.now().getTime() / 1000),
-    })
-    if (!verdict.ok) return refuse(verdict.status, verdict.message, verdict.code)
-  }
+  const codeDue = decision === 'approved' && (await refuseWithoutCode(call, proposal))
+  if (codeDue) return codeDue
 
   // Two people may decide at once: the first one counts.
   const { affectedRows } = await backend.asService((sql) =>

@@ -111,27 +111,7 @@ export function ReplyComposer({ conversation, thread, whatsappAvailable, onSend,
           </Press>
         </View>
       )}
-      {ways.length > 1 && (
-        <View style={styles.channels}>
-          {ways.map((one) => {
-            const isChosen = one.channel === way.channel
-            const color = isChosen ? tones.green.fg : colors.textDim
-            return (
-              <Press
-                key={one.channel}
-                role="button"
-                {...chosen(isChosen)}
-                onPress={() => isChosen || goThatWay(one)}
-                reach={{ down: 7 }}
-                style={[styles.channel, isChosen && { backgroundColor: tones.green.bg, borderColor: tones.green.fg }]}
-              >
-                <Icon name={KIND_ICONS[one.channel]} size={13} color={color} />
-                <Text style={[styles.channelLabel, { color }]}>{LABELS[one.channel]}</Text>
-              </Press>
-            )
-          })}
-        </View>
-      )}
+      {ways.length > 1 && <WayPicker ways={ways} channel={way.channel} onPick={goThatWay} />}
       <View style={styles.line}>
         <TextInput
           multiline
@@ -161,6 +141,34 @@ export function ReplyComposer({ conversation, thread, whatsappAvailable, onSend,
     </View>
   )
 }
+
+interface WayPickerProps {
+  ways: readonly Way[]
+  channel: Channel
+  onPick: (way: Way) => void
+}
+
+const WayPicker = ({ ways, channel, onPick }: WayPickerProps) => (
+  <View style={styles.channels}>
+    {ways.map((way) => {
+      const isChosen = way.channel === channel
+      const color = isChosen ? tones.green.fg : colors.textDim
+      return (
+        <Press
+          key={way.channel}
+          role="button"
+          {...chosen(isChosen)}
+          onPress={() => isChosen || onPick(way)}
+          reach={{ down: 7 }}
+          style={[styles.channel, isChosen && { backgroundColor: tones.green.bg, borderColor: tones.green.fg }]}
+        >
+          <Icon name={KIND_ICONS[way.channel]} size={13} color={color} />
+          <Text style={[styles.channelLabel, { color }]}>{LABELS[way.channel]}</Text>
+        </Press>
+      )
+    })}
+  </View>
+)
 
 const styles = StyleSheet.create({
   composer: {
