@@ -72,7 +72,7 @@ async function closeTask({ context, person }: FirmCall, taskId: string, status: 
 }
 
 /** Somebody else may have changed it since the caller read it. They hear in what. */
-function refuseChanged(call: FirmCall, draft: DraftedMessage, files: number): Refusal | null {
+function refuseRewritten(call: FirmCall, draft: DraftedMessage, files: number): Refusal | null {
   const sentence = (what: string) => `Somebody has changed this message meanwhile: ${what}. Read it again first.`
   return (
     refuseUnseen(call, seenRecipient(draft), sentence(draft.to ? `it goes to ${draft.to}` : 'it goes to nobody yet')) ??
@@ -121,8 +121,8 @@ export async function changeDraft(
     if ((task.draft_status ?? 'proposed') !== 'proposed') {
       return refuse(409, 'This reply has been decided already.', 'already_decided')
     }
-    const changed = refuseChanged(call, task.draft, task.attachment_document_ids?.length ?? 0)
-    if (changed) return changed
+    const rewritten = refuseRewritten(call, task.draft, task.attachment_document_ids?.length ?? 0)
+    if (rewritten) return rewritten
     const write = (status: string, draft: unknown) =>
       sql.query('update project_tasks set draft_status = $2, draft = $3, updated_at = $4 where id = $1', [
         taskId,
