@@ -48,6 +48,17 @@ export type Captured = typeof EMPTY_CAPTURE
 export const hasWords = ({ note, location, severity, typedAs }: Captured): boolean =>
   note !== '' || location !== '' || severity !== null || typedAs !== null
 
+/**
+ * Whether it waits by itself while something of the other sort is begun, a note beside a paper or a paper beside a note: a
+ * receipt's photo is none of a defect's, and what was to be sent keeps its id.
+ */
+export function waitsAside(captured: Captured, isPaper: boolean, wasSent: boolean): boolean {
+  if (!isPaper) return wasSent && hasWords(captured)
+  const [photo] = captured.photos
+  const isKnown = captured.typedAs !== null || Boolean(photo?.read?.entry.read.length)
+  return wasSent || (photo !== undefined && isKnown && !hasWords({ ...captured, typedAs: null }))
+}
+
 /** What is left once its paper is recorded or thrown away: other photos, and a note or a defect that was begun. */
 export function withoutPaper(captured: Captured, photo: PaperPhoto | undefined): Captured {
   const { photos, note, location, severity, kind } = captured
@@ -105,10 +116,14 @@ export function placeOfForm(name: string): string | null {
   return isCapture ? place || FOR_ANY_JOB : null
 }
 
+/** What waits at a place. An older version of the app may have kept it. */
+export const waitingAt = (place: string) =>
+  keptValue<{ values?: Partial<Captured> | null; tried?: object }>(formAt(place), {}).read()
+
 /** What was begun there as something else, or didn't get through, is left alone. */
 export function placeToBegin(params: CaptureParams): string {
   const first = firstPlace(params)
-  const { values, tried } = keptValue<{ values?: Partial<Captured> | null; tried?: object }>(formAt(first), {}).read()
+  const { values, tried } = waitingAt(first)
   const isGoneOnWith = !values || (!tried && (values.kind ?? 'progress') === captureModeOf(params.kind))
   return isGoneOnWith ? first : newId()
 }

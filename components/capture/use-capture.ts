@@ -19,6 +19,8 @@ import {
   type PaperPhoto,
   placeToBegin,
   sentPlaces,
+  waitingAt,
+  waitsAside,
 } from '@/components/capture/captured'
 import { useCaptureJob } from '@/components/capture/use-capture-job'
 import { useCaptureKind } from '@/components/capture/use-capture-kind'
@@ -61,6 +63,8 @@ export function useCapture(params: CaptureParams) {
     draft,
     params.shoot === '1' && params.place === undefined,
   )
+  /** The paper that waits while a note or a defect is written, or the other way round. */
+  const [beside, setBeside] = useState<string | null>(null)
   const [error, setError] = useState<string | null>(null)
   const [done, setDone] = useState<Done | null>(null)
   const [wasChecking] = useState(params.step === 'check')
@@ -153,13 +157,18 @@ export function useCapture(params: CaptureParams) {
     if (form.typedAs) change(onlyPaper(form))
   })
 
-  /** What stands here waits by itself, and is listed below the next one. */
-  const beginAnother = (values?: Captured) => {
-    const next = newId()
-    if (values) beginForm(formAt(next), values)
-    setPlace(next)
+  const pickJob = (id: string) => {
+    jobPicker.pickJob(id)
+    navigation.setParams(picked(jobPicker.jobs?.find((one) => one.id === id)))
+  }
+
+  /** What stands here waits, and is listed below the other one, which is still for its own job. */
+  const goTo = (other: string) => {
+    const itsJob = waitingAt(other).values?.job
+    if (itsJob) pickJob(itsJob.id)
+    setPlace(other)
     setError(null)
-    navigation.setParams({ place: next })
+    navigation.setParams({ place: other })
   }
 
   const backToForm = () => {
@@ -175,8 +184,11 @@ export function useCapture(params: CaptureParams) {
       captureKind.setMode(kind)
       navigation.setParams({ kind })
       const isPaper = paperKind !== null
-      // A paper and a note that are sent in turn would share one id. What was to be sent keeps it.
-      if (draft.firstSent && isCaptureEntryKind(kind) !== isPaper && (isPaper || hasWords(form))) beginAnother()
+      const isOther = isCaptureEntryKind(kind) !== isPaper
+      const isSwap = beside !== null && (draft.isEmpty || hasWords(form))
+      const waits = isOther && (isSwap || waitsAside(form, isPaper, draft.firstSent !== null))
+      if (isOther) setBeside(waits ? place : null)
+      if (waits) goTo(beside ?? newId())
       else if (isBegun && !hasWords(form)) change({ kind })
     },
     removePhoto: (photo: PaperPhoto) => {
@@ -184,12 +196,12 @@ export function useCapture(params: CaptureParams) {
       // The next photo is another paper, of which nothing was typed yet.
       const isNextPaper = paperKind !== null && form.typedAs !== null && photos.length > 0 && photo === form.photos[0]
       change({ kind: mode, photos: isNextPaper ? [] : photos })
-      if (isNextPaper) beginAnother({ ...EMPTY_CAPTURE, kind: mode, job, photos })
+      if (!isNextPaper) return
+      const next = newId()
+      beginForm(formAt(next), { ...EMPTY_CAPTURE, kind: mode, job, photos })
+      goTo(next)
     },
-    pickJob: (id: string) => {
-      jobPicker.pickJob(id)
-      navigation.setParams(picked(jobPicker.jobs?.find((one) => one.id === id)))
-    },
+    pickJob,
     /** The paper that was being checked is still to be read from the phone's store. */
     isComingBack: wasChecking && (!isKeptRead || captureKind.isFirstLook),
     place,
