@@ -343,7 +343,7 @@ clearKeptFiles().catch(ignored)
 // An app may run for weeks, and copies every photo that it sends.
 onFrontChange((inFront) => {
   if (!inFront) return
-  // Somebody may have made some.
+  // Somebody may have made room.
   withoutRoom.clear()
   clearKeptFiles().catch(ignored)
   const { person, values } = owner

@@ -112,7 +112,7 @@ async function moveAlone(call: FirmCall, projectId: string, id: string, status: 
   )
   if (!before) return NO_VARIATION
   const { status: at, ...worth } = variationSeen(before)
-  // Where it was to go it may be already, when the answer was lost.
+  // After a lost answer it has the new status already, which is not the one that was seen.
   const now = before.status === status ? worth : { ...worth, status: at }
   const unseen = refuseUnseen(call, now, changedText(before))
   if (unseen) return unseen

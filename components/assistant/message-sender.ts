@@ -20,7 +20,7 @@ import { formatChoiceAnswers } from '@/domain/assistant/reply-grammar'
  * functions below it stand in the order in which they are needed. `conversation-stages.ts` explains the stages.
  */
 
-/** The composer is left alone. */
+/** They go out in place of what stands in the composer, which stays. */
 export interface Words {
   /** They were said. */
   spoken?: string
@@ -77,8 +77,7 @@ export function messageSender(parts: SenderParts): MessageSender {
 
     message.stage = 'sending'
     const end = await receive(message, thread, attachments)
-    const isUnsent = 'failure' in end && !end.isTaken
-    if (isUnsent) takeBack(message)
+    if ('failure' in end && !end.isTaken) takeBack(message)
     if (!activity.isCurrent(message)) return
 
     message.stage = 'finishing'

@@ -53,7 +53,7 @@ const isSameQuestion = (one: Question, other: Question): boolean =>
 
 export function unsentQuestions({ now, change }: LiveState<ConversationState>, attached: Attachments): UnsentQuestions {
   let onTheirWay: readonly SentQuestion[] = []
-  /** What stood in the composer before it came back, and with it. */
+  /** The last one that came back, with what stood in the composer before that and after. */
   let back: { question: SentQuestion; before: Question; after: Question } | null = null
 
   function keep(next: readonly SentQuestion[]): void {

@@ -18,7 +18,7 @@ import { isId } from '@/domain/shared/tokens'
 /** What was to be sent and hasn't got through, or was captured, wherever on this phone it waits. */
 export interface NotSent {
   id: string
-  /** The person's own words. */
+  /** The person's own words, or the number of their photos. */
   what: string
   at: Here
   /** The name under which it is kept. What was captured or asked is thrown away where it opens. */
@@ -34,7 +34,7 @@ const isFile = (value: unknown): boolean => isRecord(value) && typeof value.uri 
 const partsOf = (value: unknown): unknown[] =>
   typeof value === 'object' && value !== null && !isFile(value) ? Object.values(value).flatMap(partsOf) : [value]
 
-/** What was picked from a list stands in a form as one word. */
+/** What somebody typed, rather than what they picked from a list: that stands in a form as one word. */
 function wordsIn(values: object): string | undefined {
   const parts = partsOf(values).filter((part) => !isId(part))
   const texts = parts.flatMap((part) => (typeof part === 'string' && /\p{L}/u.test(part) ? [part.trim()] : []))

@@ -20,7 +20,10 @@ const FINAL_DIARY =
 /** A phone without room keeps the words, and no photo. */
 const GONE = 'The photo is not on this phone any more. Throw this away, and take another.'
 
-/** Photos that are in a diary already, though the note after them failed, each with the entry that took it now. */
+/**
+ * Photos that are in a diary already, though the note after them failed: each with its entry, or null if an earlier try had
+ * put it into that of another day.
+ */
 const uploaded = new Map<string, string | null>()
 
 /** The addresses of photos by the name that they have in one piece of work. */
@@ -71,7 +74,10 @@ export async function addToDiary(
   if (entry.status === 'final') throw new Error(FINAL_DIARY)
   // The job's clock may be a day ahead of the phone's, which makes nothing late.
   const of = localDay() > day && entry.entry_date > day ? `${shortDate(day)}: ` : ''
-  /** On a later day the same goes into another entry. Nobody has changed it: it got through before. Tells whether it didn't. */
+  /**
+   * On a later day the same thing is sent to another entry, which the service takes for a change of it. It got through
+   * before: gives false then.
+   */
   const unlessSaved = (adding: Promise<unknown>): Promise<boolean> =>
     adding.then(
       () => true,

@@ -146,7 +146,7 @@ export async function applyLeadStageChange(
   if (newStage !== 'won' && lead.stage === 'won' && stages.old_stage !== 'won' && (await isAccepted(db, lead.id))) {
     return refuse(409, WON_MEANWHILE)
   }
-  // Who wants it where it is has nothing to decide anew, but that it may have been won at another price.
+  // A lead that is where it is wanted needs no second look, unless it is won: its price may be another by now.
   const isAsWanted = lead.stage === newStage && lead.pipeline_stage_id === (target?.id ?? null) && newStage !== 'won'
   const unseen = isAsWanted ? null : refuseUnseen?.(lead)
   if (unseen) return unseen

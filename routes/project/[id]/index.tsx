@@ -108,7 +108,14 @@ function ProjectHome({ id }: { id: string | undefined }) {
                 </KeptPlace>
               </>
             )}
-            <Rest {...{ project, counts, proposals, readings, onDecided, onChanged }} />
+            <Rest
+              project={project}
+              counts={counts}
+              proposals={proposals}
+              readings={readings}
+              onDecided={onDecided}
+              onChanged={onChanged}
+            />
           </>
         )}
       </LoadedScroll>
