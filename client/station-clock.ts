@@ -83,7 +83,7 @@ export async function offerClockIn(station: ClockedStation, worker: StationWorke
       tell(refusal.message || 'No workshop set up to clock on at', 'neutral', 5_000)
     }
     if (!isInDoubt(failure)) return
-    // Unasked, they would believe that they are in. Whoever is stays so.
+    // Whoever isn't asked believes that they are in. For those who are, clocking in again changes nothing.
     isKnown = false
     status = {}
   }

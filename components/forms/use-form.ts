@@ -69,6 +69,15 @@ export function isUnsent(name: string): boolean {
 }
 
 /**
+ * The one of several forms that is in sight when somebody comes back: what they tapped on Today, what else found no signal,
+ * or what they had begun.
+ */
+export function formToShow<Of>(ones: readonly Of[], nameOf: (one: Of) => string, tapped?: string): Of | undefined {
+  const first = (has: (name: string) => boolean) => ones.find((one) => has(nameOf(one)))
+  return first((name) => name === tapped && isUnsent(name)) ?? first(isUnsent) ?? first(isFilledIn)
+}
+
+/**
  * What a person fills in to save one thing, under a name that says what it is of ("defect <job>"):
  *
  *   const form = useForm(`rfi ${projectId}`, EMPTY_RFI)

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import { keptIsRead } from '@/client/kept'
 import type { PhotoFile } from '@/client/photos'
-import { isFilledIn, isUnsent, moveForm, useForm } from '@/components/forms/use-form'
+import { formToShow, isFilledIn, isUnsent, moveForm, useForm } from '@/components/forms/use-form'
 import { Button, Card, Field, SectionLabel } from '@/components/ui'
 import { chosen, Press } from '@/components/ui/press'
 import { colors, fonts, radius, type } from '@/components/ui/theme'
@@ -25,10 +25,8 @@ const NO_INSTALL: InstallValues = { note: '', photos: [], outcome: 'installed' }
 /** What is logged next. Each copy has a form of its own: one that found no signal stays what it was. */
 export function useInstallLog(token: string, install: LabelInstall, showSaved: () => Promise<unknown>) {
   const nameOf = (copy: number | null) => `install of ${token} copy ${copy ?? 1}`
-  const firstWith = (has: (name: string) => boolean) => copies(install).find(({ copy }) => has(nameOf(copy)))?.copy
   const { form: tapped } = useParams<{ form?: string }>()
-  const begun = () =>
-    firstWith((name) => name === tapped && isUnsent(name)) ?? firstWith(isUnsent) ?? firstWith(isFilledIn)
+  const begun = () => formToShow(copies(install), ({ copy }) => nameOf(copy), tapped)?.copy
   const [copy, setCopy] = useState(() => begun() ?? firstCopy(install))
   // biome-ignore lint/correctness/useExhaustiveDependencies: what was kept is found once, with the screen
   useEffect(() => {
@@ -45,7 +43,7 @@ export function useInstallLog(token: string, install: LabelInstall, showSaved: (
     photos: form.values.photos,
     isSending: form.isSending,
     /** One that was logged without an answer may have been the last. */
-    isLeft: firstWith(isUnsent) !== undefined || form.isSending,
+    isLeft: copies(install).some(({ copy }) => isUnsent(nameOf(copy))) || form.isSending,
     /** Something stands in the form of that copy: also of one that was logged without an answer. */
     waits: (one: number) => isFilledIn(nameOf(one)),
     send: form.send,

@@ -46,7 +46,7 @@ const HOW_TO =
 
 const openOnWeb = ({ id }: LeadView) => openWeb(`/crm/leads?lead=${encodeURIComponent(id)}`)
 
-/** What found no signal is in sight when the person is led back to it. `form`: what of it they have chosen. */
+/** What found no signal is in sight when the person is led back to it. `form`: the name of what they tapped on Today. */
 function sheetToSend(id = '', form = ''): { name: SheetName } | null {
   const waiting = [form, logOf(id), detailsOf(id)].find(isUnsent)
   if (waiting === logOf(id)) return { name: 'call' }

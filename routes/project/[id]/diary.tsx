@@ -8,7 +8,7 @@ import { photosToAdd } from '@/components/forms/added-photos'
 import { UnsentList } from '@/components/forms/unsent'
 import { addToDiary, sendOrKeep } from '@/components/forms/unsent-work'
 import { useBusy } from '@/components/forms/use-busy'
-import { useForm } from '@/components/forms/use-form'
+import { formToShow, useForm } from '@/components/forms/use-form'
 import { photosText } from '@/components/forms/waiting-work'
 import { EarlierDay, EntryBody } from '@/components/projects/diary-entry'
 import { AddForm, QuickButton } from '@/components/projects/diary-form'
@@ -169,12 +169,9 @@ function AddToToday({ projectId, projectName, diary, shown }: AddToTodayProps) {
     instruction: useForm(nameOf('instruction'), EMPTY_FORM, diary.reload),
   }
   const [opened, setOpened] = useState<DiaryItem['kind'] | null>()
-  // What was filled in before is in sight when the person comes back, first what found no signal.
   const { form: tapped } = useParams<{ form?: string }>()
-  const filled = FORMS.map((form) => form.kind).filter((kind) => !forms[kind].isEmpty)
-  const unsent = filled.filter((kind) => forms[kind].firstSent)
-  const begun = unsent.find((kind) => nameOf(kind) === tapped) ?? unsent[0] ?? filled[0] ?? null
-  const kind = opened === undefined ? begun : opened
+  const begun = formToShow(FORMS, (form) => nameOf(form.kind), tapped)
+  const kind = opened === undefined ? begun?.kind : opened
   const { dayOf, ensureToday, lateEntry, add } = useEntries({ projectId, diary, shown })
 
   const submit = async () => {
