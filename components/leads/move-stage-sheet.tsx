@@ -213,22 +213,7 @@ function OpenMoveSheet({
           </>
         }
       >
-        <View role="group" aria-label="Why" style={styles.group}>
-          <Text style={type.label}>why</Text>
-          <FilterPills
-            options={LOST_REASON_OPTIONS}
-            value={reason}
-            onChange={(id) => !isMoving && form.change({ reason: id })}
-          />
-        </View>
-        <Field
-          label="Notes (optional)"
-          placeholder="Who won it, what tipped it"
-          multiline
-          editable={!isMoving}
-          value={notes}
-          onChangeText={(text) => form.change({ notes: text })}
-        />
+        <WhyLost form={form} />
       </Sheet>
     )
   }
@@ -275,6 +260,27 @@ function OpenMoveSheet({
     </Sheet>
   )
 }
+
+const WhyLost = ({ form }: { form: Form<Closing> }) => (
+  <>
+    <View role="group" aria-label="Why" style={styles.group}>
+      <Text style={type.label}>why</Text>
+      <FilterPills
+        options={LOST_REASON_OPTIONS}
+        value={form.values.reason}
+        onChange={(id) => !form.isSending && form.change({ reason: id })}
+      />
+    </View>
+    <Field
+      label="Notes (optional)"
+      placeholder="Who won it, what tipped it"
+      multiline
+      editable={!form.isSending}
+      value={form.values.notes}
+      onChangeText={(text) => form.change({ notes: text })}
+    />
+  </>
+)
 
 const WonValue = ({ text, change, entry, switchEntry }: ReturnType<typeof wonValueOf>) => (
   <View style={styles.group}>
