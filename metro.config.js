@@ -33,7 +33,7 @@ const LEFT_OUT_IN_BROWSERS = {
   './lib/web3/ethereum': UNUSED_PARTS,
   '@supabase/functions-js': UNUSED_PARTS,
   '@supabase/storage-js': UNUSED_PARTS,
-  // Besides those, only what servers do to accounts needs it.
+  // Needed by those two, and by what only servers do to accounts.
   tslib: UNUSED_PARTS,
   '../../vendor/react-helmet-async/lib': UNUSED_PARTS,
   './views/Sitemap': UNUSED_PARTS,

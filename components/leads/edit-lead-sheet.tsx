@@ -112,7 +112,7 @@ function useDetails(lead: LeadView, own: readonly CustomField[], usualEntry: Mon
         typed: Object.fromEntries(Object.entries(typed).map(([key, text]) => [key, withDate(text)])),
         fields: withDates(own, fields),
       }),
-    /** What of it is to be saved now. Null while something in it is no figure. */
+    /** What of it is to be saved, with "tomorrow" as of this moment. Null while something in it is no figure. */
     read: () => plain && detailsPayload(lead, own, plain),
     /** On a poor signal the firm's own fields may be missing: what was typed into them waits for another time. */
     left: withoutInput.length > 0 ? { ...form.values, typed: {}, fields: Object.fromEntries(withoutInput) } : null,
