@@ -33,7 +33,7 @@ const LEFT_OUT_IN_BROWSERS = {
   './lib/web3/ethereum': UNUSED_PARTS,
   '@supabase/functions-js': UNUSED_PARTS,
   '@supabase/storage-js': UNUSED_PARTS,
-  // Needed by those two, and by what only servers do to accounts.
+  // Only parts that are left out here need it, and what servers do to accounts.
   tslib: UNUSED_PARTS,
   '../../vendor/react-helmet-async/lib': UNUSED_PARTS,
   './views/Sitemap': UNUSED_PARTS,
