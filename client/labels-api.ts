@@ -141,7 +141,9 @@ export const labelsApi = {
     token: string,
     change: { stage: string; action: string; reason?: string | null },
     proof?: LabelProof,
-  ): Promise<ScanResult & { moved?: boolean; unit_status?: string }> => post(pathOf(token, 'stage'), change, proof),
+    options?: SaveOptions,
+  ): Promise<ScanResult & { moved?: boolean; unit_status?: string }> =>
+    post(pathOf(token, 'stage'), change, proof, options),
 
   check: (
     token: string,

@@ -112,6 +112,38 @@ test('a unit is worked on at its label; what finds no signal waits, and the labe
   press('OK')
 })
 
+test('what was measured, and what is wrong with a unit, waits at its label while somebody looks at another screen', async () => {
+  const firm = currentFirm()
+  const unit = await addUnit({ production_status: 'qa' })
+  const stage = await firm.add('joinery_unit_stages', { unit_id: unit.id, stage: 'qa', seq: 1, state: 'in_progress' })
+  const measure = { target: 600, tolerance: 1, unit: 'mm' }
+  await firm.add('joinery_stage_checks', { unit_id: unit.id, stage_id: stage.id, label: 'Width', measure })
+  await addLabel({ unit_id: unit.id })
+  await openApp(`/label/${TOKEN}`, { as: 'owner' })
+  const lookElsewhere = async () => {
+    act(() => router.replace('/workshop'))
+    await screen.findByText('Station mode')
+    act(() => router.replace(`/label/${TOKEN}`))
+  }
+
+  fireEvent.change(await screen.findByLabelText('Measured: Width'), { target: { value: '603' } })
+  await lookElsewhere()
+  await screen.findByDisplayValue('603')
+
+  loseAnswer(/\/stage$/)
+  press('QA fail')
+  fireEvent.change(await screen.findByLabelText('What is wrong with it?'), { target: { value: 'The door rubs' } })
+  press('OK')
+  await screen.findByText(/^Network error/)
+  await lookElsewhere()
+  await screen.findByText("QA fail wasn't recorded: The door rubs")
+  press('Send again')
+  await screen.findByText(/^QA failed/)
+  expect(screen.queryByText(/wasn't recorded/)).toBeNull()
+  const { data } = await firm.admin.from('joinery_stage_actions').select('action, reason')
+  expect(data).toEqual([{ action: 'qa_fail', reason: 'The door rubs' }])
+})
+
 test('a part that a newer drawing has replaced says so before it is cut', async () => {
   const unit = await addUnit()
   await addLabel({ unit_id: unit.id, thing: { part: { label: 'Side', superseded: true } } })
