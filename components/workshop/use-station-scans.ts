@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { keptValue } from '@/client/kept'
 import { labelsApi } from '@/client/labels-api'
 import { askForText } from '@/client/platform/dialogs'
 import { haptics } from '@/client/platform/haptics'
@@ -69,24 +70,25 @@ export function useStationScans(station: StationHere, action: ScanAction) {
     if (missed) await record(by, missed)
   }
 
-  const unsentReport = useRef({ token: '', note: '' })
   const report = async () => {
     const token = lastToken.current
     if (!token || !worker) return tell('Scan the part first, then report it', 'bad')
+    // Each part keeps its own until it is recorded.
+    const unsent = keptValue(`problem with ${token}`, '')
     const text = await askForText({
       title: 'Report a problem',
       message: 'What is wrong with the last part scanned? The foreman sees it on the unit.',
-      initial: unsentReport.current.token === token ? unsentReport.current.note : '',
+      initial: unsent.read(),
     })
     const note = text?.trim()
     if (!note) return
-    unsentReport.current = { token, note }
+    unsent.set(note)
     try {
       const proof = { pass: worker.pass }
       await sendOnce(`${worker.id} ${token} ${note}`, (saveId) =>
         labelsApi.scan(token, 'issue', { note, proof, saveId }),
       )
-      unsentReport.current = { token: '', note: '' }
+      unsent.set('', false)
       tell('Reported — the foreman sees it on the unit', 'ok')
     } catch (failure) {
       tell(errorMessage(failure), 'bad')

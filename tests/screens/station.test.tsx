@@ -217,6 +217,42 @@ test('whoever clocks off without a job to name stays signed on', async () => {
   screen.getByRole('button', { name: 'Yusuf Demir, scanning' })
 })
 
+test('a report that found no signal stays with its part, also once another part was reported', async () => {
+  const { unit } = await addWorkshop()
+  const side = 'label-of-a-side-of-the-first-unit'.slice(0, 32)
+  await query('insert into platform.labels (token, organisation_id, unit_id, thing) values ($1, $2, $3, $4)', [
+    side,
+    currentFirm().id,
+    unit.id,
+    JSON.stringify({ part: { label: 'Side' } }),
+  ])
+  await openApp('/station', { as: 'owner' })
+  await screen.findByText('Scans record Cut')
+  press(/Panel saw/)
+  await screen.findByText('Sign on with your PIN to start')
+  await signOn('2067')
+  await screen.findByText('Clock Yusuf in?')
+  press('Not now')
+  const openReportOf = async (label: string, part: string) => {
+    vi.setSystemTime(Date.now() + 4_000)
+    await hold(label)
+    await screen.findByText(new RegExp(`JU-1 · ${part} — Cut`))
+    press('Report a problem with the last part')
+    return screen.findByRole<HTMLInputElement>('textbox')
+  }
+  fireEvent.change(await openReportOf(DOOR, 'Door'), { target: { value: 'Chipped' } })
+  failNext(`/api/q/${DOOR}`, 0)
+  press('OK')
+  await screen.findByText(/^Network error/)
+  const next = await openReportOf(side, 'Side')
+  expect(next.value).toBe('')
+  fireEvent.change(next, { target: { value: 'Too short' } })
+  press('OK')
+  await screen.findByText('Reported — the foreman sees it on the unit')
+  expect((await openReportOf(DOOR, 'Door')).value).toBe('Chipped')
+  press('Cancel')
+})
+
 test('the workshop shows what needs somebody, and everything by its stage', async () => {
   const { unit } = await addWorkshop()
   const firm = currentFirm()
