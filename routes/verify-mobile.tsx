@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { ScrollView, StyleSheet, Text } from 'react-native'
 import { mobileVerifyApi } from '@/client/mobile-verify-api'
 import { ApiError, errorMessage, fieldOf } from '@/client/requests/api-error'
+import { useForm } from '@/components/forms/use-form'
 import { Button, Field, Header, Notice, Screen } from '@/components/ui'
 import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { spacing, type } from '@/components/ui/theme'
@@ -10,9 +11,11 @@ import { useIsInFront } from '@/components/ui/use-is-in-front'
 
 const DIGITS = 6
 const CONFIRMED_MS = 900
+const NO_NUMBER = { phone: '' }
 
 export default function VerifyMobileScreen() {
-  const [phone, setPhone] = useState('')
+  const form = useForm('mobile to confirm', NO_NUMBER)
+  const { phone } = form.values
   const [code, setCode] = useState('')
   const [sentTo, setSentTo] = useState<string | null>(null)
   const [confirmed, setConfirmed] = useState<string | null>(null)
@@ -37,7 +40,11 @@ export default function VerifyMobileScreen() {
     }
   }
   const send = () => attempt(async () => setSentTo((await mobileVerifyApi.sendCode(phone.trim())).sent_to))
-  const verify = () => attempt(async () => setConfirmed((await mobileVerifyApi.verify(code)).mobile))
+  const verify = () =>
+    attempt(async () => {
+      setConfirmed((await mobileVerifyApi.verify(code)).mobile)
+      form.clear()
+    })
 
   return (
     <Screen>
@@ -56,7 +63,7 @@ export default function VerifyMobileScreen() {
                 label="Mobile"
                 placeholder="04xx xxx xxx"
                 value={phone}
-                onChangeText={setPhone}
+                onChangeText={(text) => form.change({ phone: text })}
                 keyboardType="phone-pad"
                 autoComplete="tel"
                 textContentType="telephoneNumber"

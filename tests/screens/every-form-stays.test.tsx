@@ -69,6 +69,8 @@ const MORE_FORMS: readonly StayingForm[] = [
     row: /· Pier/,
   })),
   { at: '/label/LABEL?c=1', sendsWith: 'Log install' },
+  { at: '/label/LABEL?c=1', as: 'outsider', sendsWith: 'Report as a visitor' },
+  { at: '/verify-mobile', sendsWith: 'Text me a code' },
   { at: `/comms/${phoneKey(SAM)}`, sendsWith: 'Send' },
 ]
 

@@ -391,3 +391,18 @@ test('on site a PIN stands for the day, and when its pass has run out nothing th
   press('Sign out')
   await screen.findByLabelText('Your crew PIN')
 })
+
+test('a visitor leaves a name with their note, and the next one on the same phone does not find it', async () => {
+  const unit = await addUnit({ production_status: 'dispatched' })
+  await addLabel({ unit_id: unit.id })
+  await openApp(`/label/${TOKEN}?c=1`, { as: 'outsider' })
+  await screen.findByPlaceholderText('Your name')
+  write('Your name', ' Jo Ferry ')
+  press('Report as a visitor')
+  await screen.findByText('Reporting as Jo Ferry (visitor).')
+  write('What happened', 'The door sticks')
+  press('Send note')
+  await screen.findByText('Note sent.')
+  press('Sign out')
+  expect(await screen.findByPlaceholderText('Your name')).toHaveProperty('value', '')
+})
