@@ -31,29 +31,41 @@ export const refreshBasis = (sql: Sql, { context }: FirmCall, where: string, val
 
 type Value = Basis[string] | undefined
 
-const LONGEST_TEXT = 80
-const WORDS_BEFORE = 20
+const SHORT_TEXT = 80
+const WORDS_AROUND = 20
 
-/** A long text from a few words before it differs. */
-function excerpt(text: string, other: Value): string {
-  if (text.length <= LONGEST_TEXT) return text
-  let same = 0
-  while (same < text.length && text[same] === String(other)[same]) same++
-  const start = text.lastIndexOf(' ', same - WORDS_BEFORE) + 1
-  return (start > 0 ? '…' : '') + cutWithEllipsis(text.slice(start), LONGEST_TEXT)
+/** Of a long text all that differs, with a few words before and after. */
+function difference(text: string, other: Value): string {
+  if (text.length <= SHORT_TEXT) return text
+  const before = String(other ?? '')
+  const shorter = Math.min(text.length, before.length)
+  let start = 0
+  while (start < shorter && text[start] === before[start]) start++
+  let after = 0
+  while (after < shorter - start && text.at(-1 - after) === before.at(-1 - after)) after++
+
+  const from = text.lastIndexOf(' ', start - WORDS_AROUND) + 1
+  const to = text.indexOf(' ', text.length - after + WORDS_AROUND)
+  return (from > 0 ? '…' : '') + (to < 0 ? text.slice(from) : `${text.slice(from, to)}…`)
 }
 
 function wordsOf(value: Value, other: Value): string {
   if (value === null || value === undefined || value === '') return 'not set'
   if (typeof value === 'number') return money(value, { cents: !Number.isInteger(value) })
-  return isIsoDate(value) ? shortDate(value) : excerpt(value, other)
+  return isIsoDate(value) ? shortDate(value) : difference(value, other)
 }
 
-/** What has changed since it was proposed, such as "amount $30,000, was $300"; empty when nothing has. */
+/**
+ * What has changed since it was proposed, such as "amount $30,000, was $300"; empty when nothing has. What is there now is
+ * told in full, however long: nobody can approve what they couldn't read.
+ */
 export const changesOf = ({ proposed_on: before, shown_on: now }: OnBasis): string =>
   Object.entries(now ?? {})
     .filter(([name, value]) => before && value !== before[name])
-    .map(([name, value]) => `${name} ${wordsOf(value, before?.[name])}, was ${wordsOf(before?.[name], value)}`)
+    .map(([name, value]) => {
+      const was = cutWithEllipsis(wordsOf(before?.[name], value), SHORT_TEXT)
+      return `${name} ${wordsOf(value, before?.[name])}, was ${was}`
+    })
     .join('; ')
 
 /** The proposal with its figures as they were last shown. */
