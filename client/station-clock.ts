@@ -105,7 +105,7 @@ export async function offerClockIn(station: ClockedStation, worker: StationWorke
     : await confirm({
         title: `Clock ${first} in?`,
         message: isKnown
-          ? `${first} is not clocked in today.`
+          ? status.message || `${first} is not clocked in today.`
           : `The connection is poor, so it isn't known whether ${first} is clocked in already.`,
         action: 'Clock in',
         cancel: 'Not now',

@@ -37,6 +37,8 @@ export interface OpenShift {
 export interface ClockAnswer {
   open?: OpenShift | null
   location?: { name?: string | null } | null
+  /** Why they aren't clocked in, if they may believe that they are. */
+  message?: string | null
   shift?: { payable_minutes?: number | null } | null
 }
 

@@ -3,6 +3,7 @@ import { type CrewMember, passHolder } from '@/backend/web/crew-sign-on'
 import { BadRequest, id, maybe } from '@/backend/web/serving/bodies'
 import { demand } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm } from '@/backend/web/serving/route'
+import { firmDay } from '@/domain/shared/days'
 import { refuse } from '@/domain/shared/refusals'
 import { flag, list, number, oneOf, record, text } from '@/domain/shared/schema'
 import { type ShiftPart, shiftPieces } from '@/domain/workshop/shift-split'
@@ -96,15 +97,18 @@ async function placeOf(sql: Sql, orgId: string, asked: string | null | undefined
     : { ...refuse(409, 'pick_location'), locations: rows }
 }
 
-/** Whether their last shift was ended for its length: they may well have worked on. */
-const wasTooLong = async (sql: Sql, crewId: string): Promise<boolean> => {
-  const { rows } = await sql.query<{ long: boolean }>(
-    `select end_time = start_time + ${LONGEST_SHIFT} as long from shifts
+/** The end of their last shift if that was ended for its length: they may well have worked on. */
+async function cutOffAt(sql: Sql, crewId: string): Promise<Date | null> {
+  const { rows } = await sql.query<{ cut_off_at: Date | null }>(
+    `select case when end_time = start_time + ${LONGEST_SHIFT} then end_time end as cut_off_at from shifts
      where crew_member_id = $1 order by start_time desc limit 1`,
     [crewId],
   )
-  return rows[0]?.long ?? false
+  return rows[0]?.cut_off_at ?? null
 }
+
+const cutOffText = ({ name }: CrewMember): string =>
+  `${name}'s last shift was ended after ${LONGEST_HOURS} hours. Tell the office when it really ended.`
 
 const minutesOf = (start: Date, end: Date): number =>
   Math.max(0, Math.floor((end.getTime() - start.getTime()) / 60_000))
@@ -157,9 +161,7 @@ interface ClockOut {
 
 async function clockOut(sql: Sql, { orgId, worker, open, parts, now }: ClockOut) {
   if (!open) {
-    if (!(await wasTooLong(sql, worker.id))) return refuse(409, 'not_in')
-    const ended = `${worker.name}'s last shift was ended after ${LONGEST_HOURS} hours`
-    return refuse(409, `${ended}. Tell the office when it really ended.`)
+    return refuse(409, (await cutOffAt(sql, worker.id)) ? cutOffText(worker) : 'not_in')
   }
   if (open.project_id) return { ...refuse(409, 'open_on_site'), project_name: open.project_name }
   const minutes = minutesOf(open.start_time, now)
@@ -257,8 +259,11 @@ export const clock = forFirm('POST /api/workshop/station/clock', async (call) =>
     if (asked.intent === 'in') {
       return clockIn(sql, { orgId, worker, open, here, closeSite: asked.close_site ?? false, now })
     }
+    const cutOff = open ? null : await cutOffAt(sql, worker.id)
     return {
       location: here,
+      // Whoever has been here since early today would only read that they aren't clocked in.
+      ...(cutOff && firmDay(call.context, cutOff) === firmDay(call.context) && { message: cutOffText(worker) }),
       open: open
         ? {
             here: open.location_id === here.id,

@@ -211,10 +211,20 @@ test('whoever clocks off without a job to name stays signed on', async () => {
   await screen.findByText('Clock Yusuf in?')
   press('Clock in')
   await screen.findByText('Yusuf clocked in at North')
-  fireEvent.mouseDown(screen.getByRole('button', { name: 'Yusuf Demir, scanning' }), { button: 0, buttons: 1 })
-  fireEvent.click(await screen.findByRole('button', { name: 'Clock Yusuf off' }))
+  const pick = async (name: string) => {
+    const chip = screen.getByRole('button', { name: 'Yusuf Demir, scanning' })
+    fireEvent.mouseDown(chip, { button: 0, buttons: 1 })
+    const choice = await screen.findByRole('button', { name })
+    fireEvent.mouseUp(chip)
+    fireEvent.click(choice)
+  }
+  await pick('Clock Yusuf off')
   await screen.findByText('Yusuf clocked off · 0h 0m')
-  screen.getByRole('button', { name: 'Yusuf Demir, scanning' })
+
+  // It is ten in the morning, and he has been here since before eight last night.
+  await query("update shifts set start_time = '2026-03-09T19:30:00+10:00', end_time = null")
+  await pick('Clock Yusuf in')
+  await screen.findByText("Yusuf Demir's last shift was ended after 14 hours. Tell the office when it really ended.")
 })
 
 test('a report that found no signal stays with its part, also once another part was reported', async () => {
