@@ -112,7 +112,7 @@ export const crmApi = {
     patchLead<{ closed_follow_ups?: number }>(leadId, body, options),
 
   /** Saves the lead's fields. `body` holds only those that changed. */
-  updateFields: (leadId: string, body: Body) => patchLead(leadId, body),
+  updateFields: (leadId: string, body: Body, options?: SaveOptions) => patchLead(leadId, body, options),
 
   /** What gets through later than it happened says when that was. A service that overlooks it takes the present time. */
   logActivity: (leadId: string, body: Body, { saveId, happenedAt }: LogOptions = {}): Promise<unknown> => {

@@ -23,8 +23,10 @@ import {
   UNKNOWN_STAGE,
   validateLeadStageChange,
 } from '@/domain/crm'
+import { seenDetails } from '@/domain/crm/leads/lead-payloads'
 import { STAGE_LABEL } from '@/domain/crm/leads/lead-view'
 import { isWon } from '@/domain/projects/project-statuses'
+import { canonicalJson } from '@/domain/shared/canonical-json'
 import { firmDay, isCalendarDay, stampOf } from '@/domain/shared/days'
 import { money } from '@/domain/shared/format'
 import { numberOrNull } from '@/domain/shared/numbers'
@@ -136,6 +138,19 @@ async function ownFields(
   return applied.errors.length > 0 ? refuse(400, applied.errors.join(' ')) : changedValues(applied)
 }
 
+/** Somebody else may have changed the same details meanwhile. What stands there as it is to be is no reason to ask again. */
+function refuseOvertaken(call: FirmCall, lead: object, changes: object): Refusal | null {
+  const wanted = seenDetails(changes, changes)
+  const others = Object.entries(seenDetails(lead, changes)).filter(
+    ([name, value]) => canonicalJson(value) !== canonicalJson(wanted[name]),
+  )
+  return refuseUnseen(
+    call,
+    Object.fromEntries(others),
+    'Somebody has changed the same details meanwhile. Look at them again, then save.',
+  )
+}
+
 async function changeFields(call: FirmCall<'/:id'>) {
   const { backend, context, params, json } = call
   const known = { ...ACTION, ...LEAD_FIELDS, custom_fields: maybe(anyRecord) }
@@ -147,17 +162,25 @@ async function changeFields(call: FirmCall<'/:id'>) {
   const own = await ownFields(call, lead, typed ?? {})
   if ('ok' in own && own.ok === false) return own
 
-  // In one statement, so that two people who change different fields of a lead keep both changes.
-  const { rows } = await backend.asService((sql) =>
-    sql.query(
+  // Only what was sent changes, so that two people who change different fields of a lead keep both changes.
+  const refusal = await backend.asService(async (sql) => {
+    const { rows } = await sql.query<{ now: object }>(
+      'select to_jsonb(lead) as now from public.leads lead where organisation_id = $1 and id = $2 for update',
+      [context.orgId, lead.id],
+    )
+    if (!rows[0]) return refuse(404, 'This lead is not here any more.')
+    const unseen = refuseOvertaken(call, rows[0].now, { ...fields, custom_fields: own })
+    if (unseen) return unseen
+    await sql.query(
       `update public.leads lead set
-         (${LEAD_COLUMNS}) = (select ${LEAD_COLUMNS} from jsonb_populate_record(lead, $3::jsonb)),
-         custom_fields = jsonb_strip_nulls(coalesce(lead.custom_fields, '{}') || $4::jsonb)
-       where organisation_id = $1 and id = $2 returning id`,
-      [context.orgId, lead.id, JSON.stringify(fields), JSON.stringify(own)],
-    ),
-  )
-  if (rows.length === 0) return refuse(404, 'This lead is not here any more.')
+         (${LEAD_COLUMNS}) = (select ${LEAD_COLUMNS} from jsonb_populate_record(lead, $2::jsonb)),
+         custom_fields = jsonb_strip_nulls(coalesce(lead.custom_fields, '{}') || $3::jsonb)
+       where id = $1`,
+      [lead.id, JSON.stringify(fields), JSON.stringify(own)],
+    )
+    return null
+  })
+  if (refusal) return refusal
   if (fields.follow_up_date === undefined) return { id: lead.id }
   const followUp = await setLeadNextStepDate(context.db, {
     organisation_id: context.orgId,

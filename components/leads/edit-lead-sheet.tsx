@@ -2,24 +2,28 @@ import { useEffect, useState } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import { crmApi, type TeamMember } from '@/client/crm-api'
 import { confirm } from '@/client/platform/dialogs'
+import { isOutdated } from '@/client/requests/api-error'
 import { FigureField } from '@/components/forms/figure-field'
 import { FixFirst } from '@/components/forms/fix-first'
 import { useForm } from '@/components/forms/use-form'
 import { useSaveFault } from '@/components/forms/use-save-fault'
 import { Button, Field, FilterPills, Notice, Rule } from '@/components/ui'
+import { useMoves } from '@/components/ui/settled'
 import { Sheet, SheetButton } from '@/components/ui/sheet'
 import { type } from '@/components/ui/theme'
-import { type DetailsForm, detailsPayload, pipelineEditView } from '@/domain/crm/leads/lead-payloads'
+import { detailsPayload, pipelineEditView, seenDetails } from '@/domain/crm/leads/lead-payloads'
 import type { LeadView } from '@/domain/crm/leads/lead-view'
 import { dmy, moneyForTyping } from '@/domain/crm/leads/typed-values'
 import type { MoneyEntry } from '@/domain/crm/pipelines/crm-options'
 import type { FieldValues } from '@/domain/crm/pipelines/custom-field-values'
 import type { CustomField } from '@/domain/crm/pipelines/custom-fields'
 import type { Pipeline } from '@/domain/crm/pipelines/pipeline-stages'
+import type { Seen } from '@/domain/shared/seen'
 import { asText } from '@/domain/shared/texts'
 import { savingMessage } from './connection-message'
 import { CustomFieldInput } from './custom-field-input'
 import { MoneyField } from './money-field'
+import { type DetailInput, overtakenLine, typedOver } from './overtaken-details'
 import { CREDIT, DETAIL_FIGURES, retyped, typedDetails, withDate, withDates } from './typed-lead'
 
 export interface EditLeadSheetProps {
@@ -31,12 +35,14 @@ export interface EditLeadSheetProps {
   pipeline: Pipeline | null
   onClose: () => void
   onSaved: () => void
+  /** Somebody else has changed the same details meanwhile: the lead is read again, and the sheet stays open. */
+  onOutdated: () => void
 }
 
 export const EditLeadSheet = ({ visible, ...edit }: EditLeadSheetProps) =>
   visible ? <OpenEditSheet {...edit} /> : null
 
-type Inputs = Required<Omit<DetailsForm, 'money_entry' | 'fields'>>
+type Inputs = Record<DetailInput, string>
 
 const inputsOf = (lead: LeadView, entry: MoneyEntry): Inputs => ({
   value: moneyForTyping(lead.contract_value_estimate, entry),
@@ -55,8 +61,10 @@ interface Details {
   fields: FieldValues
   /** Whether its amounts are with GST. Null while nothing is typed: as usual. */
   isIncGst: boolean | null
+  /** What stood there before, as the person saw it. */
+  over: Seen
 }
-const NO_DETAILS: Details = { typed: {}, fields: {}, isIncGst: null }
+const NO_DETAILS: Details = { typed: {}, fields: {}, isIncGst: null, over: {} }
 export const detailsOf = (leadId: string): string => `details of lead ${leadId}`
 
 /** What was put back as the lead has it is no change, and overwrites none that a colleague makes there. */
@@ -71,11 +79,12 @@ const changedFrom = <Values extends object>(stored: (key: string) => unknown, va
  */
 function useDetails(lead: LeadView, own: readonly CustomField[], usualEntry: MoneyEntry) {
   const form = useForm(detailsOf(lead.id), NO_DETAILS)
-  const { typed, fields, isIncGst } = form.values
+  const { typed, fields, isIncGst, over } = form.values
   const entry = isIncGst === null ? usualEntry : isIncGst ? 'inc' : 'ex'
   const isMoney = (key: string) => own.some((field) => field.key === key && field.field_type === 'money')
   const change = (changed: Partial<Details>) => {
-    if (!form.isSending) form.change({ isIncGst: entry === 'inc', ...changed })
+    const next = { typed, fields, isIncGst: entry === 'inc', ...changed }
+    if (!form.isSending) form.change({ ...next, over: typedOver(lead, next, over) })
   }
 
   const switchEntry = (next: MoneyEntry) => {
@@ -132,11 +141,15 @@ function useTeam(): TeamMember[] {
 }
 
 function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
-  const { lead, fields, missing, pipeline, onClose, onSaved } = props
+  const { lead, fields, missing, pipeline, onClose, onSaved, onOutdated } = props
   const { moneyEntry, jobTypes, quoteDueLabel } = pipelineEditView(pipeline)
   const details = useDetails(lead, fields, moneyEntry)
   const { form, inputs, entry, change, left } = details
   const payload = details.read()
+  const team = useTeam()
+  const names = { own: fields, team, quoteDueLabel }
+  const overtaken = payload?.body ? overtakenLine(lead, payload.body, form.values.over, names) : null
+  useMoves([overtaken ?? ''])
   const isChanged = !payload || payload.errors.length > 0 || payload.body !== null || left !== null
   const [isFromBefore, setFromBefore] = useState(!form.isEmpty)
   // Only the answer was lost.
@@ -144,7 +157,6 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
   useEffect(() => {
     if (isFromBefore && !isChanged && !form.isSending) form.clear()
   }, [])
-  const team = useTeam()
   const [fault, setFault] = useState<string | null>(null)
   const tellFault = useSaveFault(setFault)
 
@@ -160,10 +172,12 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
     setFault(null)
     details.nameDays()
     try {
-      await form.send(() => crmApi.updateFields(lead.id, body), left ? () => left : undefined)
+      const seen = seenDetails(lead, body)
+      await form.send(() => crmApi.updateFields(lead.id, body, { seen }), left ? () => left : undefined)
       onSaved()
     } catch (failure) {
       tellFault("Couldn't save the details", savingMessage(failure))
+      if (isOutdated(failure)) onOutdated()
     }
   }
 
@@ -184,11 +198,18 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
       title="Edit details"
       subtitle="Only what you change is saved."
       onClose={onClose}
-      fault={fault}
+      fault={[fault, overtaken].filter(Boolean).join(' ')}
       footer={
         <>
           <FixFirst when={!payload} />
-          <SheetButton variant="accent" label="Save" loading={form.isSending} disabled={!payload} onPress={save} />
+          <SheetButton
+            steady
+            variant="accent"
+            label="Save"
+            loading={form.isSending}
+            disabled={!payload}
+            onPress={save}
+          />
         </>
       }
     >

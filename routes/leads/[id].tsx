@@ -248,6 +248,7 @@ function Sheets({ lead, setup, open, onClose, onMoved, onOutdated, onTold }: She
         pipeline={pipeline}
         onClose={onClose}
         onSaved={() => onTold({ text: 'Saved.' })}
+        onOutdated={onOutdated}
       />
     </>
   )

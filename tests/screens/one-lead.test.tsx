@@ -517,6 +517,45 @@ test('details that found no signal wait with the lead until they are saved or th
   await waitFor(() => expect(typedAs('Colour')).toBe('Ash'))
 })
 
+test('whoever saves a detail that a colleague has changed meanwhile reads that first, and is asked about nothing else', async () => {
+  await addPipeline({}, [['New', 'enquiry', 10]])
+  await currentFirm().add('crm_custom_fields', { key: 'colour', label: 'Colour', field_type: 'text' })
+  const lead = await addLead({ custom_fields: { colour: 'Ash' } })
+  const theirs = (values: Partial<Row<'leads'>>) => currentFirm().admin.from('leads').update(values).eq('id', lead.id)
+  await openLead(lead)
+  press('Edit details')
+  write('Estimated value, ex GST', '450k')
+  write('Colour', 'Oak')
+  await theirs({ contract_value_estimate: 480_000, custom_fields: {}, probability_pct: 55, quote_due_at: '2026-04-01' })
+  press('Save')
+  await screen.findByText(
+    'Somebody has changed the same details meanwhile. Look at them again, then save. What you save takes the place of what the lead has by now. Estimated value, ex GST: $480,000. Colour: nothing.',
+  )
+  expect(await stored(lead)).toMatchObject({ contract_value_estimate: 480_000, custom_fields: {} })
+  // What was seen counts from now on, and an answer that gets lost is no colleague.
+  loseAnswer(/\/api\/crm\/leads/)
+  press('Save')
+  await screen.findByText(/It may have gone through/)
+  press('Save')
+  await screen.findByText('Saved.')
+  const saved = { contract_value_estimate: 450_000, custom_fields: { colour: 'Oak' }, probability_pct: 55 }
+  expect(await stored(lead)).toMatchObject(saved)
+
+  // Half typed, and gone on with after somebody else was there.
+  press('Edit details')
+  write('Likelihood %', '70')
+  await theirs({ probability_pct: 60 })
+  fireEvent.click(screen.getAllByRole('button', { name: 'Close' })[0] as HTMLElement)
+  press('Edit details')
+  await screen.findByText('What you save takes the place of what the lead has by now. Likelihood %: 60.')
+  write('Quote due', '02/04/2026')
+  press('Save')
+  await screen.findByText('Saved.')
+  const { quote_due_at: due, ...others } = (await stored(lead)) ?? {}
+  expect(others).toMatchObject({ ...saved, probability_pct: 70 })
+  expect(due).toMatch(/^2026-04-02/)
+})
+
 test('the photo of a signed contract that found no signal waits with the lead, also when that is won without it', async () => {
   vi.spyOn(camera, 'pick').mockResolvedValue([{ uri: 'blob:2', type: 'image/jpeg', name: 'signed.jpg' }])
   vi.spyOn(fileParts, 'sendablePart').mockImplementation(async ({ name, type }) => new File(['page'], name, { type }))

@@ -27,10 +27,12 @@ import {
 import { quoteDueLabel } from '@/domain/crm/pipelines/pipeline-templates'
 import { BEHAVES_LIKE, type StageKind } from '@/domain/crm/pipelines/stage-vocabulary'
 import { reachFaults } from '@/domain/shared/contact-words'
-import { dayOf, localDay } from '@/domain/shared/days'
+import { dayOf, localDay, storedDay } from '@/domain/shared/days'
 import { isAbsent } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
-import { type MaybeText, textOf } from '@/domain/shared/texts'
+import { asRecord } from '@/domain/shared/schema'
+import type { Seen } from '@/domain/shared/seen'
+import { asText, type MaybeText, textOf } from '@/domain/shared/texts'
 
 /**
  * Turns what stands in the forms of a lead into what is sent. Whatever is wrong with it comes back as a sentence for
@@ -285,6 +287,22 @@ export function detailsPayload(
   if (errors.length > 0) return { errors, body: null }
   const isChanged = Object.keys(changes).length > 0
   return { errors: [], body: isChanged ? { action: 'update_fields', ...changes } : null }
+}
+
+export const OWN_FIELD = 'custom_fields.'
+
+/** What somebody goes by who changes a lead's details: each that `changes` names, as the lead has it. */
+export function seenDetails(lead: object, changes: object): Seen {
+  const { action: _, custom_fields: own, ...columns } = changes as Body
+  const { custom_fields: stored, ...details } = lead as Body
+  const detail = new Map(Object.entries(details))
+  // Only its day can be changed, and a time is written in several ways.
+  detail.set('quote_due_at', storedDay(asText(detail.get('quote_due_at'))))
+  const field = new Map(Object.entries(asRecord(stored)))
+  return Object.fromEntries([
+    ...Object.keys(columns).map((name) => [name, detail.get(name) ?? null]),
+    ...Object.keys(asRecord(own)).map((key) => [OWN_FIELD + key, field.get(key) ?? null]),
+  ])
 }
 
 function changedFields(lead: LeadView, definitions: readonly CustomField[], typed: FieldValues) {
