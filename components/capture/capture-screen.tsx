@@ -149,15 +149,10 @@ const OthersCaptured = ({ place }: { place: string }) => (
 )
 
 function Photos({ capture }: PartProps) {
-  const { form, paperKind, saving, addPhotos, removePhoto } = capture
+  const { form, paperKind, saving, addPhotos, addFirstPhotos, removePhoto } = capture
   const { photos } = form
   if (photos.length === 0) {
-    return (
-      <DropZone
-        onCamera={() => addPhotos(takePhoto, { replace: true })}
-        onLibrary={() => addPhotos(pickFromLibrary, { replace: true })}
-      />
-    )
+    return <DropZone onCamera={() => addFirstPhotos(takePhoto)} onLibrary={() => addFirstPhotos(pickFromLibrary)} />
   }
   return (
     <>

@@ -26,11 +26,13 @@ export function useCapturePhotos(form: PhotoForm, opensCamera: boolean) {
     setNoPhotos(null)
     try {
       const photos = await pick()
-      if (photos.length === 0) return
+      if (photos.length === 0) return photos
       if (replace) latest.current.change({ photos })
       else latest.current.add('photos', photos)
+      return photos
     } catch (failure) {
       setNoPhotos(errorMessage(failure))
+      return []
     }
   }
 
