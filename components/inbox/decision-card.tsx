@@ -43,7 +43,7 @@ export function DecisionCard({ p, projectName, onDecided, onChanged }: DecisionC
         const answer = await moneyApi.approve(p.id, undefined, seen)
         if (isRecord(answer) && answer.status === 'failed') {
           // It waits for nobody any more, so no list tells this later.
-          showAlert('Approved, but it could not be done', `${p.summary}\n\n${textOf(answer.error)}`.trim())
+          showAlert('Approved, but it could not be done', `${textOf(answer.error)}\n\n${p.summary}`.trim())
         } else {
           haptics.success()
         }

@@ -171,7 +171,7 @@ test.each([
     // The app comes back to the front.
     fireEvent(document, new Event('visibilitychange'))
     await waitFor(() => expect(screen.queryByText('Approve the bill of Marlin')).toBeNull())
-    screen.getByText(/This bill is not here any more\.$/)
+    screen.getByText(/^This bill is not here any more\. Approve/)
   },
 )
 
