@@ -26,6 +26,8 @@ export function EntryConfirm(props: EntryConfirmProps) {
   const isExpanded = wantsMore || layout.more.some(({ key }) => refused.has(key))
   const isRecorded = result !== null
   const page = useRef<ScrollView>(null)
+  const [openedAs] = useState(draft.saveId)
+  const isEndedElsewhere = draft.isEmpty && draft.saveId !== openedAs
 
   // What is wrong stands at the end of the form, just above the button that was pressed.
   useEffect(() => {
@@ -93,6 +95,11 @@ export function EntryConfirm(props: EntryConfirmProps) {
       }
     >
       <ScrollView ref={page} keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
+        {isEndedElsewhere && (
+          <Notice icon="information-circle-outline">
+            {`The ${noun} that stood here was recorded or thrown away in another tab.`}
+          </Notice>
+        )}
         {photo ? (
           <Paper uri={photo.uri} noun={noun} stage={paper.stage} />
         ) : canFile ? (

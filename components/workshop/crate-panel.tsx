@@ -115,13 +115,20 @@ function Delivery({ token, crate, busy, mayRecord, onMove }: CratePanelProps) {
   const sendAgain = () => mayRecord() && deliver({})
 
   const unsent = kept !== '' && !isMoving && (
-    <UnsentRow
-      text={`${isDelivered ? 'Delivered already.' : 'Not recorded yet.'} Kept on this phone: ${kept}.`}
-      sending={false}
-      disabled={busy !== null}
-      onSend={sendAgain}
-      onThrowAway={throwAway}
-    />
+    <>
+      <UnsentRow
+        text={`${isDelivered ? 'Delivered already.' : 'Not recorded yet.'} Kept on this phone: ${kept}.`}
+        sending={false}
+        disabled={busy !== null}
+        onSend={sendAgain}
+        onThrowAway={throwAway}
+      />
+      {isDelivered && (
+        <Text style={type.caption}>
+          A crate takes its proof once. Send this again to see whether it got through; if not, throw it away.
+        </Text>
+      )}
+    </>
   )
   if (nextCrateMove(crate) !== 'delivered') return unsent
   return (
