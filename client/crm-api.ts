@@ -40,11 +40,6 @@ export type WinPaper = 'contract' | 'acceptance'
 
 type Body = Readonly<Record<string, unknown>>
 
-interface LogOptions extends SaveOptions {
-  happenedAt?: Date
-}
-const AT_ONCE_MS = 60_000
-
 let membership: { userId: string; orgId: string } | null = null
 onFrontChange(() => {
   membership = null
@@ -114,12 +109,8 @@ export const crmApi = {
   /** Saves the lead's fields. `body` holds only those that changed. */
   updateFields: (leadId: string, body: Body, options?: SaveOptions) => patchLead(leadId, body, options),
 
-  /** What gets through later than it happened says when that was. A service that overlooks it takes the present time. */
-  logActivity: (leadId: string, body: Body, { saveId, happenedAt }: LogOptions = {}): Promise<unknown> => {
-    const isLate = happenedAt && Date.now() - happenedAt.getTime() > AT_ONCE_MS
-    const when = isLate ? `?happened_at=${happenedAt.toISOString()}` : ''
-    return web(leadPath(leadId, `/activities${when}`), { method: 'POST', body, saveId })
-  },
+  logActivity: (leadId: string, body: Body, options?: SaveOptions): Promise<unknown> =>
+    web(leadPath(leadId, '/activities'), { ...options, method: 'POST', body }),
 
   createLead: (body: Body, { saveId }: SaveOptions = {}): Promise<{ id: string }> =>
     notEmpty(web('/api/crm/leads', { method: 'POST', body, saveId })),

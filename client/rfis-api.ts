@@ -47,9 +47,9 @@ export const rfisApi = {
   raise: (
     projectId: string,
     rfi: NewRfi,
-    { saveId }: SaveOptions = {},
+    options: SaveOptions = {},
   ): Promise<{ id: string; rfi_number: string | null }> =>
-    notEmpty(web(pathOf(projectId), { method: 'POST', body: rfi, saveId })),
+    notEmpty(web(pathOf(projectId), { ...options, method: 'POST', body: rfi })),
 
   act: (projectId: string, rfiId: string, change: RfiChange, options: SaveOptions = {}): Promise<RfiChanged> =>
     notEmpty(web(`${pathOf(projectId, rfiId)}/transition`, { ...options, method: 'POST', body: change })),

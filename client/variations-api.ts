@@ -39,8 +39,10 @@ export const variationsApi = {
   list: (projectId: string): Promise<Variation[]> => notEmpty(web<Variation[]>(pathOf(projectId))),
 
   /** Adds a variation. It gets its number and the job's margin from the web app, and starts as a draft. */
-  raise: (projectId: string, variation: NewVariation, { saveId }: SaveOptions = {}): Promise<Variation> =>
-    notEmpty(web<Variation>(pathOf(projectId), { method: 'POST', body: { ...variation, status: 'draft' }, saveId })),
+  raise: (projectId: string, variation: NewVariation, options: SaveOptions = {}): Promise<Variation> =>
+    notEmpty(
+      web<Variation>(pathOf(projectId), { ...options, method: 'POST', body: { ...variation, status: 'draft' } }),
+    ),
 
   setStatus: (
     { id, project_id }: Pick<Variation, 'id' | 'project_id'>,

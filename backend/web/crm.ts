@@ -1,5 +1,6 @@
 import { anyRecord, BadRequest, id, maybe } from '@/backend/web/serving/bodies'
 import { checked, demandJob } from '@/backend/web/serving/firm-data'
+import { happenedAt } from '@/backend/web/serving/happened'
 import { demand } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
 import { refuseUnseen } from '@/backend/web/serving/seen'
@@ -286,21 +287,19 @@ const addLead = forFirm('POST /api/crm/leads', async (call) => {
 
 const logActivity = forFirm('POST /api/crm/leads/:id/activities', async (call) => {
   demand(call, 'crm.edit')
-  const { context, params, json, query } = call
+  const { context, params, json } = call
   const activity = await json({
     type: oneOf(['call', 'note', 'meeting']),
     content: text({ trim: true, min: 1, max: 4000 }),
     metadata: maybe(anyRecord),
   })
   const lead = await demandLead(call, params.id)
-  // What found no signal comes later than it happened. The clock of a phone may be ahead.
-  const happenedAt = Date.parse(query.get('happened_at') ?? '')
   const row = {
     ...activity,
     metadata: activity.metadata as never,
     lead_id: lead.id,
     created_by: context.userId,
-    ...(happenedAt <= context.now().getTime() && { created_at: stampOf(new Date(happenedAt)) }),
+    created_at: stampOf(happenedAt(call)),
   }
   return checked(await context.db.from('lead_activities').insert(row).select('id').single())
 })

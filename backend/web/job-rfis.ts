@@ -1,5 +1,6 @@
 import { id, maybe } from '@/backend/web/serving/bodies'
 import { checked, demandJob } from '@/backend/web/serving/firm-data'
+import { happenedAt } from '@/backend/web/serving/happened'
 import { inTurn } from '@/backend/web/serving/in-turn'
 import { demand, permissionsOf } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
@@ -21,7 +22,7 @@ const NO_RFI = refuse(404, 'This RFI is not here any more.')
 /** A file hangs on the question, or on one of its answers. */
 const SOURCES = { question: 'rfi', response: 'rfi_response' } as const
 
-const contextOf = (call: FirmCall) => ({ ...call.context, today: firmDay(call.context) })
+const contextOf = (call: FirmCall) => ({ ...call.context, today: firmDay(call.context, happenedAt(call)) })
 
 const day = tested(text(), (value) => (isCalendarDay(value) ? null : 'must be a day'))
 

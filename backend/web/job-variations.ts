@@ -1,5 +1,6 @@
 import { maybe } from '@/backend/web/serving/bodies'
 import { checked, demandJob } from '@/backend/web/serving/firm-data'
+import { happenedAt } from '@/backend/web/serving/happened'
 import { inTurn } from '@/backend/web/serving/in-turn'
 import { demand } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
@@ -78,7 +79,7 @@ const raise = forFirm('POST /api/projects/:id/variations', async (call) => {
         subcontractor ?? null,
         margin,
         price,
-        firmDay(call.context),
+        firmDay(context, happenedAt(call)),
         context.now().toISOString(),
       ],
     ),

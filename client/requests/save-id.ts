@@ -21,6 +21,8 @@ export const stepOf = (saveId: string | undefined, step: string): string | undef
 /** What every call that saves something takes, as its last argument or among its options. */
 export interface SaveOptions {
   saveId?: string
+  /** When it happened: it may have found no signal then. A service that overlooks it takes the present time. */
+  happenedAt?: Date
   /** What it rests on, as the person saw it: a service that finds something else there doesn't do it. */
   seen?: Seen
 }
@@ -42,6 +44,7 @@ const hasChangedSinceSeen = (failure: unknown): boolean =>
 export const saveIdAfter = (failure: unknown, saveId: string): string =>
   wasSavedBefore(failure) || hasChangedSinceSeen(failure) ? newSaveId() : saveId
 
+const AT_ONCE_MS = 60_000
 const HEADER = 'Idempotency-Key'
 const QUERY_NAME = 'save_id'
 
@@ -50,15 +53,18 @@ const takesHeader = (address: string): boolean =>
   process.env.EXPO_OS !== 'web' || typeof location === 'undefined' || new URL(address).origin === location.origin
 
 /**
- * The address and the headers that carry the id of what is being saved, and what was seen. Any service may overlook them.
+ * The address and the headers that carry the id of what is being saved, when that happened if it is late, and what was
+ * seen. Any service may overlook them.
  */
 export function carrying(
   address: string,
-  { saveId, seen = {} }: SaveOptions,
+  { saveId, happenedAt, seen = {} }: SaveOptions,
 ): { address: string; headers: Record<string, string> } {
   const inHeader = saveId !== undefined && takesHeader(address)
+  const isLate = happenedAt && Date.now() - happenedAt.getTime() > AT_ONCE_MS
   const inQuery = [
     ...(saveId && !inHeader ? [[QUERY_NAME, saveId]] : []),
+    ...(isLate ? [['happened_at', happenedAt.toISOString()]] : []),
     ...seenTexts(seen).map((text) => ['seen', text]),
   ].map(([name, value = '']) => `${name}=${encodeURIComponent(value)}`)
   const joint = address.includes('?') ? '&' : '?'

@@ -8,7 +8,8 @@ import { duePills, type RfiForm } from './rfis-model'
 
 export interface RaiseRfiFormProps {
   form: RfiForm
-  today: string
+  /** The days to choose from count from it. */
+  dayRaised: string
   /** What is on its way can't be changed: it will be cleared once it has arrived. */
   sending: boolean
   onChange: (change: Partial<RfiForm>) => void
@@ -16,7 +17,7 @@ export interface RaiseRfiFormProps {
   onSubmit: () => void
 }
 
-export const RaiseRfiForm = ({ form, today, sending, onChange, onPhoto, onSubmit }: RaiseRfiFormProps) => (
+export const RaiseRfiForm = ({ form, dayRaised, sending, onChange, onPhoto, onSubmit }: RaiseRfiFormProps) => (
   <GlassPane style={styles.form}>
     <Eyebrow>raise an rfi</Eyebrow>
     <Field
@@ -44,7 +45,7 @@ export const RaiseRfiForm = ({ form, today, sending, onChange, onPhoto, onSubmit
     />
     <View style={styles.group}>
       <Text style={type.label}>answer needed by</Text>
-      <FilterPills options={duePills(today)} value={form.due} onChange={(due) => !sending && onChange({ due })} />
+      <FilterPills options={duePills(dayRaised)} value={form.due} onChange={(due) => !sending && onChange({ due })} />
     </View>
     <View>
       <SwitchLine label="Affects cost" value={form.cost} disabled={sending} onChange={(cost) => onChange({ cost })} />

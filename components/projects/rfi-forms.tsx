@@ -4,6 +4,8 @@ import { PickedPhotos } from '@/components/forms/picked-photos'
 import { Button, Eyebrow, Field, FilterPills, GlassPane } from '@/components/ui'
 import { spacing, type } from '@/components/ui/theme'
 import { RFI_CLOSE_OUTCOME_LABELS, RFI_CLOSE_OUTCOMES, type RfiCloseOutcome } from '@/domain/projects/rfis'
+import { localDay } from '@/domain/shared/days'
+import { shortDate } from '@/domain/shared/format'
 
 export interface AnswerValues {
   response: string
@@ -26,8 +28,14 @@ interface FormProps<Values> {
   onSubmit: () => void
 }
 
-export const AnswerForm = (props: FormProps<AnswerValues> & { onPhoto: () => void }) => {
-  const { form, sending, onChange, onSubmit, onPhoto } = props
+interface AnswerFormProps extends FormProps<AnswerValues> {
+  /** When it was to be saved for the first time. */
+  received: Date | null
+  onPhoto: () => void
+}
+
+export const AnswerForm = ({ form, received, sending, onChange, onSubmit, onPhoto }: AnswerFormProps) => {
+  const day = localDay(received ?? undefined)
   return (
     <GlassPane style={styles.form}>
       <Eyebrow>record the answer</Eyebrow>
@@ -50,7 +58,7 @@ export const AnswerForm = (props: FormProps<AnswerValues> & { onPhoto: () => voi
       />
       <PickedPhotos photos={form.photos} first="Photo of the reply" disabled={sending} onPhoto={onPhoto} />
       <Text style={type.caption}>
-        It is recorded as received today and the RFI becomes Responded. You can add another answer later.
+        {`It is recorded as received ${day === localDay() ? 'today' : shortDate(day)} and the RFI becomes Responded. You can add another answer later.`}
       </Text>
       <Button
         variant="accent"

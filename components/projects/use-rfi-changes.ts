@@ -26,11 +26,12 @@ const isSureTo = {
     confirm({ title: `Reopen ${named}?`, message: 'What is still unanswered?', action: 'Reopen' }),
 }
 
-function withAnswer(shown: RfiDetail, answer: Pick<RfiThreadEntry, 'id' | 'response' | 'responded_by'>): RfiDetail {
+type Answer = Pick<RfiThreadEntry, 'id' | 'response' | 'responded_by' | 'responded_date'>
+
+function withAnswer(shown: RfiDetail, answer: Answer): RfiDetail {
   // It may have been read before, when only the answer to the first try was lost.
   if (shown.responses.some(({ id }) => id !== null && id === answer.id)) return shown
-  const recorded = { ...answer, responded_date: localDay(), created_at: null, legacy: false }
-  return { ...shown, responses: [...shown.responses, recorded] }
+  return { ...shown, responses: [...shown.responses, { ...answer, created_at: null, legacy: false }] }
 }
 
 interface ChangedRfi {
@@ -95,11 +96,12 @@ export function useRfiChanges({ projectId, projectName, rfiId, named, shown, sho
     if (!response) return null
     const change: RfiChange = { action: 'respond', response, ...(from && { responded_by: from }) }
     return save(() =>
-      answer.send(async (saveId) => {
-        const recorded = await rfisApi.act(projectId, rfiId, change, { saveId })
+      answer.send(async (saveId, happenedAt) => {
+        const recorded = await rfisApi.act(projectId, rfiId, change, { saveId, happenedAt })
         const answerId = recorded.response_id ?? null
+        const shownAs = { id: answerId, response, responded_by: from || null, responded_date: localDay(happenedAt) }
         // At once, so that whoever then closes the RFI has seen their own answer.
-        show((now) => withAnswer(now as RfiDetail, { id: answerId, response, responded_by: from || null }))
+        show((now) => withAnswer(now as RfiDetail, shownAs))
         if (photos.length > 0) {
           const work = { kind: 'rfi photos', projectId, projectName, rfiId, answerId, photos } as const
           const what = `${photosText(photos)} of the answer to ${named}`

@@ -358,10 +358,19 @@ test('a half-written note stays beside a delay, and belongs to the day on which 
   nextDay()
   act(() => router.replace('/(tabs)/home'))
   fireEvent.click(await screen.findByRole('button', { name: /^Ring 40 is in/ }))
+  // It gets through, without an answer. Then that day is finalised.
+  loseAnswer(/\/diary\/[^/]+$/)
   fireEvent.click(await screen.findByRole('button', { name: 'Add to 8 Mar' }))
+  await screen.findByText(/^Network error/)
+  press('OK')
+  await firm.admin.from('site_diary_entries').update({ status: 'final' }).match({ entry_date: '2026-03-08' })
+  act(() => router.replace('/(tabs)/home'))
+  fireEvent.click(await screen.findByRole('button', { name: /^Ring 40 is in/ }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Add to today' }))
   const first = { entry_date: '2026-03-08', notes: 'Ring 40 is in', delays: null }
   const today = { entry_date: '2026-03-10', notes: null, delays: 'Rain' }
-  await waitFor(async () => expect(await entries()).toEqual([first, today]))
+  await waitFor(() => expect(screen.queryByDisplayValue('Ring 40 is in')).toBeNull())
+  expect(await entries()).toEqual([first, today])
 
   press('Note')
   type('Note', 'Ring 41 is in')
@@ -371,6 +380,44 @@ test('a half-written note stays beside a delay, and belongs to the day on which 
   const withNote = { ...today, notes: '9 Mar: Ring 41 is in' }
   await waitFor(async () => expect(await entries()).toEqual([first, withNote]))
 })
+
+test.each([
+  ['an RFI', 'rfis', 'Raise an RFI', 'Subject', 'Raise it', 'rfis', 'raised_date'],
+  ['a variation', 'variations', 'Raise a variation', 'What changed', 'Raise it', 'variations', 'raised_date'],
+  ['an answer', 'rfi/', 'Record response', 'What came back', 'Save the answer', 'rfi_responses', 'responded_date'],
+] as const)(
+  '%s has the day on which it was first sent, and is there once',
+  async (_, place, opens, field, sends, table, day) => {
+    const firm = currentFirm()
+    const job = await addJob()
+    const rfi =
+      place === 'rfi/' ? await firm.add('rfis', { project_id: job.id, subject: 'Beam', status: 'open' }) : null
+    const today = Date.now()
+    const button = () => screen.getByRole('button', { name: sends })
+    const findNoSignal = async () => {
+      await waitFor(() => expect(button().getAttribute('aria-disabled')).toBeNull())
+      press(sends)
+      await screen.findByText(/^Network error/)
+      press('OK')
+    }
+    vi.setSystemTime(today - 86_400_000)
+    await openApp(`/project/${job.id}/${place}${rfi?.id ?? ''}`, { as: 'owner' })
+    fireEvent.click(await screen.findByRole('button', { name: opens }))
+    await screen.findByRole('textbox', { name: field })
+    type(field, 'The beam over the door')
+    failNext(`/api/projects/${job.id}/${rfi ? `rfis/${rfi.id}/transition` : place}`, 0)
+    await findNoSignal()
+    vi.setSystemTime(today)
+    loseAnswer(/\/projects\//)
+    await findNoSignal()
+    vi.setSystemTime(today + 86_400_000)
+    await waitFor(() => expect(button().getAttribute('aria-disabled')).toBeNull())
+    press(sends)
+    await waitFor(() => expect(screen.queryByRole('button', { name: sends })).toBeNull())
+    const { data } = await firm.admin.from(table).select(day).eq('project_id', job.id)
+    expect(data).toEqual([{ [day]: '2026-03-09' }])
+  },
+)
 
 test('a photo that a full phone could not keep does not count as sent', async () => {
   const job = await addJob()

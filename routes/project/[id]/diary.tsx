@@ -3,7 +3,8 @@ import { StyleSheet, Text, View } from 'react-native'
 import { type DiaryEntry, type DiaryItem, diaryApi } from '@/client/diary-api'
 import { useFirmTimeZone } from '@/client/firm-time-zone'
 import { DIARY_DAYS_LISTED } from '@/client/list-limits'
-import { newSaveId } from '@/client/requests/save-id'
+import { isInDoubt } from '@/client/requests/api-error'
+import { newSaveId, wasSavedBefore } from '@/client/requests/save-id'
 import { photosToAdd } from '@/components/forms/added-photos'
 import { UnsentList } from '@/components/forms/unsent'
 import { addToDiary, sendOrKeep } from '@/components/forms/unsent-work'
@@ -148,8 +149,13 @@ function useEntries({ projectId, diary, shown }: AddToTodayProps) {
     return entry
   }
   const add = async (item: DiaryItem, saveId: string, firstSent: Date) => {
-    const own = lateEntry(firstSent)
-    if (own) return diaryApi.add(projectId, own.id, item, { saveId })
+    const own = isLate(firstSent) ? shown.page.entries.find((one) => one.entry_date === dayOf(firstSent)) : undefined
+    try {
+      if (own) return await diaryApi.add(projectId, own.id, item, { saveId })
+    } catch (failure) {
+      // A finalised day takes nothing more, but tells of what it has got although no answer came.
+      if (own?.status !== 'final' || isInDoubt(failure) || wasSavedBefore(failure)) throw failure
+    }
     const { id } = await ensureToday()
     const added = isLate(firstSent) ? ofDay(dayOf(firstSent), item) : item
     const { entry } = await diaryApi.add(projectId, id, added, { saveId })

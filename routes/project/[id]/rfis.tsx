@@ -50,6 +50,8 @@ function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
   const isOpen = mayAdd && (wantsForm ?? !form.isEmpty)
   const list = useRef<FlatList<Rfi>>(null)
   const today = localDay()
+  // It was raised when it found no signal: sent again, it is the same one, also on another day.
+  const dayRaised = localDay(form.firstSent ?? undefined)
 
   const open = (rfiId: string) => router.push({ pathname: '/project/[id]/rfi/[rfiId]', params: { id, rfiId, name } })
   const toggleForm = () => {
@@ -58,12 +60,12 @@ function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
   }
   const addPhotos = async () => form.add('photos', await photosToAdd("Couldn't add the photo"))
   const raise = () => {
-    const rfi = newRfi(form.values, localDay())
+    const rfi = newRfi(form.values, dayRaised)
     const { photos } = form.values
     if (!id || !rfi.subject) return
     busy.run('new', "Couldn't raise the RFI", async () => {
-      const raised = await form.send(async (saveId) => {
-        const answer = await rfisApi.raise(id, rfi, { saveId })
+      const raised = await form.send(async (saveId, happenedAt) => {
+        const answer = await rfisApi.raise(id, rfi, { saveId, happenedAt })
         const number = answer.rfi_number || 'The RFI'
         if (photos.length > 0) {
           const work = {
@@ -119,7 +121,7 @@ function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
                     {isOpen && (
                       <RaiseRfiForm
                         form={form.values}
-                        today={today}
+                        dayRaised={dayRaised}
                         sending={form.isSending}
                         onChange={form.change}
                         onPhoto={addPhotos}

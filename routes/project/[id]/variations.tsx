@@ -70,7 +70,7 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
     const variation = newVariation(form.values)
     if (!id || !variation.title) return
     busy.run(NEW, "Couldn't raise it", async () => {
-      const raised = await form.send((saveId) => variationsApi.raise(id, variation, { saveId }))
+      const raised = await form.send((saveId, happenedAt) => variationsApi.raise(id, variation, { saveId, happenedAt }))
       setOpen(null)
       await variations.reload()
       setExpanded(raised.id)

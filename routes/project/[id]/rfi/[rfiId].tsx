@@ -154,6 +154,7 @@ function OneRfi({ id = '', rfiId = '', name }: { id?: string; rfiId?: string; na
                 {openForm === 'respond' && (
                   <AnswerForm
                     form={answer.values}
+                    received={answer.firstSent}
                     sending={answer.isSending || isBusy}
                     onChange={answer.change}
                     onPhoto={changes.addPhotosToAnswer}
