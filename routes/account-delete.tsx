@@ -3,7 +3,7 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import { clearKeptFiles } from '@/client/kept'
 import { showAlert } from '@/client/platform/dialogs'
 import { keyValueStore } from '@/client/platform/key-value-store'
-import { errorMessage } from '@/client/requests/api-error'
+import { errorMessage, isOutdated } from '@/client/requests/api-error'
 import { SUPPORT_EMAIL } from '@/client/requests/build-settings'
 import { signedInUserId } from '@/client/requests/signed-in'
 import { web } from '@/client/requests/web'
@@ -56,7 +56,9 @@ export default function AccountDeleteScreen() {
     setDeleting(true)
     try {
       const userId = await signedInUserId()
-      await web(PATH, { method: 'POST', body: { confirm: word, from: 'android' } })
+      const { closesBusiness, promotes } = preview
+      const seen = { closesBusiness, promotes: promotes?.name ?? null }
+      await web(PATH, { method: 'POST', body: { confirm: word, from: 'android' }, seen })
       // First, because what stands on the screens is kept for as long as somebody is signed in.
       await endSession()
       await clearPhone(userId)
@@ -68,6 +70,7 @@ export default function AccountDeleteScreen() {
       )
     } catch (failure) {
       showAlert("Couldn't delete your account", errorMessage(failure))
+      if (isOutdated(failure)) await loaded.reload()
     } finally {
       setDeleting(false)
     }

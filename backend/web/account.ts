@@ -7,6 +7,7 @@ import { applyDeletion, GRACE_DAYS, loadDeletion } from '@/backend/web/account-d
 import { startFirm } from '@/backend/web/new-firm'
 import { maybe } from '@/backend/web/serving/bodies'
 import { forAnyone, forSignedIn, forSigningIn, type Route } from '@/backend/web/serving/route'
+import { refuseUnseen } from '@/backend/web/serving/seen'
 import { startWebSession } from '@/backend/web/web-session'
 import { refuse } from '@/domain/shared/refusals'
 import { flag, oneOf, text } from '@/domain/shared/schema'
@@ -163,15 +164,25 @@ const previewDeletion = forSignedIn('GET /api/account/delete', async ({ backend,
   }
 })
 
-const deleteAccount = forSignedIn('POST /api/account/delete', async ({ backend, session, json }) => {
+const deleteAccount = forSignedIn('POST /api/account/delete', async ({ backend, session, query, json }) => {
   const { confirm } = await json({ confirm: text(), from: maybe(text()) })
   if (confirm !== CONFIRM_WORD) return refuse(400, `Type ${CONFIRM_WORD} to confirm.`)
-  await backend.asService(async (sql) => {
+  return backend.asService(async (sql) => {
     // Another device of theirs may change its settings at this moment: it locks the account first, too.
     await lockAccount(sql, session.userId)
-    await applyDeletion(sql, backend.now(), session.userId, await loadDeletion(sql, session.userId))
+    const plan = await loadDeletion(sql, session.userId)
+    // A colleague may have left since they read that the business carries on without them.
+    const { closesBusiness, promotes } = plan
+    const now = { closesBusiness, promotes: promotes?.name ?? null }
+    const unseen = refuseUnseen(
+      { query },
+      now,
+      'Who else is in your business has changed. Read what happens to it, then decide.',
+    )
+    if (unseen) return unseen
+    await applyDeletion(sql, backend.now(), session.userId, plan)
+    return { ok: true }
   })
-  return { ok: true }
 })
 
 export const routes: Route[] = [

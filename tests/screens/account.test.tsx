@@ -2,6 +2,7 @@ import { fireEvent, screen, waitFor, within } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { supabase } from '@/client/requests/supabase'
+import { NOW } from '@/tests/firm'
 import { ACCOUNT, addAccount } from '@/tests/screens/accounts'
 import { failNext, holdAnswers, openApp } from '@/tests/screens/app'
 import { answer, currentFirm } from '@/tests/screens/requests'
@@ -78,6 +79,24 @@ test('deleting an account: a failure keeps everything, success clears the phone 
   press('OK')
   expect(await keyValueStore.keys()).toEqual([othersNote, 'other'])
   await keyValueStore.removeItem(othersNote)
+})
+
+test('whoever deletes their account just after the last colleague has left reads first that the business closes', async () => {
+  const own = await addAccount()
+  await supabase.auth.signInWithPassword(ACCOUNT)
+  await openApp('/account-delete')
+  const word = await screen.findByLabelText('Type DELETE to confirm')
+  screen.getByText(/^Harbour Build carries on without you\./)
+  fireEvent.change(word, { target: { value: 'DELETE' } })
+  const others = currentFirm().admin.from('profiles').update({ deleted_at: NOW.toISOString() })
+  await others.eq('organisation_id', currentFirm().id).neq('id', own)
+  press('Delete my account')
+  await screen.findByText(/^Who else is in your business has changed\./)
+  press('OK')
+  await screen.findByText(/^You are the last person in Harbour Build/)
+  press('Delete my account')
+  await screen.findByText(/^Harbour Build is closed\./)
+  press('OK')
 })
 
 test('alerts: hours move with a tap, and a failed change says so', async () => {
