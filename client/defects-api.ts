@@ -1,4 +1,4 @@
-import { keepAddresses } from '@/client/photo-addresses'
+import { listWithPhotos } from '@/client/photo-addresses'
 import type { SaveOptions } from '@/client/requests/save-id'
 import { notEmpty } from '@/client/requests/timed-fetch'
 import { type FilePart, web, webUpload } from '@/client/requests/web'
@@ -25,8 +25,9 @@ const pathOf = (projectId: string) => `/api/projects/${encodeURIComponent(projec
 
 export const defectsApi = {
   list: (projectId: string): Promise<Defect[]> =>
-    keepAddresses(notEmpty(web<Defect[]>(pathOf(projectId))), (defects) =>
-      defects.flatMap(({ photo_set }) => (photo_set ? [...photo_set.before, ...photo_set.after] : [])),
+    listWithPhotos(
+      () => notEmpty(web<Defect[]>(pathOf(projectId))),
+      (defects) => defects.flatMap(({ photo_set }) => (photo_set ? [...photo_set.before, ...photo_set.after] : [])),
     ),
 
   create: (projectId: string, defect: NewDefect, { saveId }: SaveOptions = {}): Promise<Defect> =>

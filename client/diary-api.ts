@@ -1,5 +1,5 @@
 import { DIARY_DAYS_LISTED } from '@/client/list-limits'
-import { keepAddresses } from '@/client/photo-addresses'
+import { keepAddresses, listWithPhotos } from '@/client/photo-addresses'
 import type { SaveOptions } from '@/client/requests/save-id'
 import { notEmpty } from '@/client/requests/timed-fetch'
 import { type FilePart, web, webUpload } from '@/client/requests/web'
@@ -36,8 +36,9 @@ const oneDay = (answer: Promise<{ entry: DiaryEntry }>): Promise<{ entry: DiaryE
 
 export const diaryApi = {
   list: (projectId: string): Promise<DiaryPage> =>
-    keepAddresses(notEmpty(web<DiaryPage>(`${pathOf(projectId)}?limit=${DIARY_DAYS_LISTED}`)), ({ entries }) =>
-      photosOf(entries),
+    listWithPhotos(
+      () => notEmpty(web<DiaryPage>(`${pathOf(projectId)}?limit=${DIARY_DAYS_LISTED}`)),
+      ({ entries }) => photosOf(entries),
     ),
 
   /** The status of the entry of the firm's own day, "none" without one, or null when it couldn't be read. */

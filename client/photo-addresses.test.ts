@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { keepAddresses } from '@/client/photo-addresses'
+import { keepAddresses, listWithPhotos, newAddressOf } from '@/client/photo-addresses'
 import { noteSignedIn, noteSignedOut } from '@/client/requests/asker'
 import { supabase } from '@/client/requests/supabase'
 
@@ -19,6 +19,7 @@ async function addressOf(url: string): Promise<string | null | undefined> {
 }
 
 afterEach(() => {
+  vi.useRealTimers()
   noteSignedOut()
   vi.restoreAllMocks()
 })
@@ -44,4 +45,43 @@ test('nobody gets the addresses of somebody else, nor their own after they have 
   noteSignedOut()
   signIn('lee')
   expect(await addressOf(signed('frame', 2))).toBe(signed('frame', 2))
+})
+
+test('photos whose addresses have ended get new ones from one request for their list, also later on', async () => {
+  signIn('kim')
+  vi.useFakeTimers({ toFake: ['Date'] })
+  const names = ['frame', 'roof', 'stairs']
+  let minute = 0
+  const ask = vi.fn(async () => names.map((name) => ({ url: signed(name, minute) })))
+  const pass = (minutes: number) => {
+    minute += minutes
+    vi.setSystemTime(Date.now() + minutes * 60_000)
+  }
+  await listWithPhotos(ask, (photos) => photos)
+  pass(61)
+  expect(await Promise.all([newAddressOf(FIRST), newAddressOf(signed('roof', 0))])).toEqual([
+    signed('frame', 61),
+    signed('roof', 61),
+  ])
+  pass(1)
+  expect(await newAddressOf(signed('stairs', 0))).toBe(signed('stairs', 61))
+  expect(ask).toHaveBeenCalledTimes(2)
+
+  pass(60)
+  ask.mockRejectedValueOnce(new Error('No signal'))
+  expect(await newAddressOf(signed('frame', 61))).toBeNull()
+  expect(await newAddressOf(signed('frame', 61))).toBe(signed('frame', 122))
+  names.shift()
+  pass(61)
+  expect(await newAddressOf(signed('frame', 122))).toBeNull()
+})
+
+test('a photo that was lost on the way is tried again once its list comes again, and then keeps its address', async () => {
+  signIn('kim')
+  const ask = vi.fn(async () => [{ url: FIRST }])
+  const load = async () => (await listWithPhotos(ask, (photos) => photos))[0]?.url
+  expect(await load()).toBe(FIRST)
+  expect(await newAddressOf(FIRST)).toBeNull()
+  expect(ask).toHaveBeenCalledTimes(1)
+  expect([await load(), await load()]).toEqual([`${FIRST}#`, `${FIRST}#`])
 })

@@ -26,18 +26,36 @@ const SIGNATURE = /[?&]token=([^&]+)/
 const unsigned = (address: string): string => address.replace(SIGNATURE, '')
 const timesOf = (address: string) => claimsOf(SIGNATURE.exec(address)?.[1] ?? '')
 
+/** By how much the service's clock is ahead of this phone's, which may be wrong. */
+let secondsAhead = 0
+/** Of an address that doesn't tell, nobody knows that it ends. */
+function secondsLeft(address: string): number {
+  const { iat, exp } = timesOf(address)
+  return iat === undefined || exp === undefined ? Number.POSITIVE_INFINITY : exp - Date.now() / 1000 - secondsAhead
+}
+
+/** Addresses by which a photo didn't come, though they hold: as on a line that was lost for a moment. */
+const lost = new Set<string>()
+/** For whoever shows photos this is another address, and so they try again. What a browser has kept still counts. */
+const toTryAgain = (address: string): string => (address.endsWith('#') ? address.slice(0, -1) : `${address}#`)
+
 async function keep(photos: readonly Photo[]): Promise<void> {
-  const signed = photos.filter((photo): photo is { url: string } => Boolean(photo.url && timesOf(photo.url).exp))
+  const signed = photos.filter((photo): photo is { url: string } =>
+    Boolean(photo.url && Number.isFinite(secondsLeft(photo.url))),
+  )
   if (!signed[0]) return
-  // By the service's own clock: a phone's may be wrong.
-  const { iat: now = Number.POSITIVE_INFINITY } = timesOf(signed[0].url)
+  secondsAhead = (timesOf(signed[0].url).iat ?? 0) - Date.now() / 1000
   const person = await signedInUserId()
   const kept: Kept | null = JSON.parse((await keyValueStore.getItem(KEPT)) ?? 'null')
   const known = kept?.person === person ? kept.addresses : []
-  const lasting = known.filter((address) => (timesOf(address).exp ?? 0) > now + LEFT_SECONDS)
+  const lasting = known.filter((address) => secondsLeft(address) > LEFT_SECONDS)
   const before = new Map(lasting.map((address) => [unsigned(address), address]))
-  for (const photo of signed) photo.url = before.get(unsigned(photo.url)) ?? photo.url
-  const addresses = [...new Set([...signed.map(({ url }) => url), ...lasting])].slice(0, MOST_KEPT)
+  for (const photo of signed) {
+    const address = before.get(unsigned(photo.url)) ?? photo.url
+    photo.url = lost.delete(address) ? toTryAgain(address) : address
+  }
+  for (const { url } of signed) before.delete(unsigned(url))
+  const addresses = [...signed.map(({ url }) => url), ...before.values()].slice(0, MOST_KEPT)
   await keyValueStore.setItem(KEPT, JSON.stringify({ person, addresses } satisfies Kept))
 }
 
@@ -55,6 +73,41 @@ export async function keepAddresses<Answer>(
   return held
 }
 
+/** By a photo's address: asks once more for the list that it came with. */
+const lists = new Map<string, () => Promise<readonly Photo[]>>()
+
+/** The same for a list, which may stay on the screen for longer than its addresses hold: see `newAddressOf`. */
+export async function listWithPhotos<Answer>(
+  ask: () => Promise<Answer>,
+  photosOf: (answer: Answer) => readonly Photo[],
+): Promise<Answer> {
+  const answer = await keepAddresses(ask(), photosOf)
+  let next: Promise<readonly Photo[]> | null = null
+  const askAgain = () => {
+    next ??= listWithPhotos(ask, photosOf).then(photosOf, () => {
+      next = null
+      return []
+    })
+    return next
+  }
+  for (const { url } of photosOf(answer)) if (url) lists.set(url, askAgain)
+  return answer
+}
+
+/**
+ * For a photo that could not be loaded: its next address if this one has ended, from one request for all photos of its
+ * list. Otherwise it has none, and is tried again when its screen loads.
+ */
+export async function newAddressOf(address: string): Promise<string | null> {
+  if (secondsLeft(address) > 0) {
+    lost.add(address)
+    return null
+  }
+  const photos = (await lists.get(address)?.()) ?? []
+  return photos.find(({ url }) => url && unsigned(url) === unsigned(address))?.url ?? null
+}
+
 onGone(() => {
+  lists.clear()
   keyValueStore.removeItem(KEPT).catch(() => undefined)
 })
