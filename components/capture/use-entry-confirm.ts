@@ -153,18 +153,28 @@ export function useEntryConfirm({ kind, projectId, projectName, canFile, draft, 
 
 export type EntryConfirming = ReturnType<typeof useEntryConfirm>
 
-/** What can be picked in the fields of that kind. Null when it couldn't be loaded. */
+const CHOICES_AGAIN_MS = 5_000
+
+/**
+ * What can be picked in the fields of that kind. Null when it couldn't be loaded: a docket needs its order, so it is asked
+ * for until there is a signal.
+ */
 function useChoices(kind: CaptureEntryKind, projectId: string): EntryChoices | null {
   const [choices, setChoices] = useState<EntryChoices | null>({})
   useEffect(() => {
     if (!ENTRY_KINDS[kind].fields.some((field) => PICKER_TYPES.has(field.type))) return
     let isLatest = true
-    entriesApi.options(kind, projectId).then(
-      (options) => isLatest && setChoices(options),
-      () => isLatest && setChoices(null),
-    )
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const load = async () => {
+      const options = await entriesApi.options(kind, projectId).catch(() => null)
+      if (!isLatest) return
+      setChoices(options)
+      if (!options) timer = setTimeout(load, CHOICES_AGAIN_MS)
+    }
+    load()
     return () => {
       isLatest = false
+      clearTimeout(timer)
     }
   }, [kind, projectId])
   return choices
