@@ -8,6 +8,7 @@ import { onBackButton } from '@/client/platform/back-button'
 import { askForLock } from '@/client/platform/device-lock'
 import { choose, confirm } from '@/client/platform/dialogs'
 import { keepAwake } from '@/client/platform/keep-awake'
+import { useReadsCodes } from '@/client/platform/scanner'
 import { clockOff, offerClockIn } from '@/client/station-clock'
 import { workshopApi } from '@/client/workshop-api'
 import { Button, EmptyState, ErrorState, Group, Header, Loading, Row, Screen } from '@/components/ui'
@@ -17,6 +18,7 @@ import { useTextScale } from '@/components/ui/text-scale'
 import { colors, spacing, type } from '@/components/ui/theme'
 import { useLoad } from '@/components/ui/use-load'
 import { LabelScanner } from '@/components/workshop/label-scanner'
+import { UnsentReports, useReportOnLast } from '@/components/workshop/part-reports'
 import { PinPad } from '@/components/workshop/pin-pad'
 import { ScanToast } from '@/components/workshop/scan-toast'
 import { type StationHere, useStation } from '@/components/workshop/use-station'
@@ -103,6 +105,8 @@ interface ScanningStationProps {
 function ScanningStation({ name, action, station }: ScanningStationProps) {
   const { workers, worker, toast, tell } = station
   const scans = useStationScans(station, action)
+  const report = useReportOnLast(station, scans.lastToken)
+  const readsCodes = useReadsCodes()
   const { top, bottom } = useSafeAreaInsets()
   const textScale = useTextScale()
   const [covered, setCovered] = useState({ top: 0, bottom: 0 })
@@ -138,11 +142,13 @@ function ScanningStation({ name, action, station }: ScanningStationProps) {
     if (picked !== null) await choices[picked]?.act()
   }
 
-  const idle = worker
+  const invitation = worker
     ? `${worker.name} — hold a part under the camera`
     : workers.length > 0
       ? 'Tap your name to start scanning'
       : 'Sign on with your PIN to start'
+  // Until an answer has come, no other part is read.
+  const idle = scans.isRecording ? 'Recording…' : readsCodes ? invitation : null
   return (
     <View style={styles.station}>
       <LabelScanner
@@ -170,6 +176,7 @@ function ScanningStation({ name, action, station }: ScanningStationProps) {
           onLayout={({ nativeEvent: { layout } }) => setCovered((now) => ({ ...now, bottom: layout.height }))}
           style={[styles.bottom, { paddingBottom: bottom + spacing.md }]}
         >
+          <UnsentReports station={station} />
           <ScanToast text={toast?.text ?? idle} tone={toast?.tone} />
           <WorkerChips
             workers={workers}
@@ -183,7 +190,7 @@ function ScanningStation({ name, action, station }: ScanningStationProps) {
             icon="alert-circle-outline"
             label="Report a problem with the last part"
             disabled={!worker}
-            onPress={scans.report}
+            onPress={report}
           />
         </View>
       </LabelScanner>

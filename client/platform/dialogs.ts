@@ -25,7 +25,7 @@ export interface Dialog {
   /** The label of the way out; without one there is nothing to decide. */
   cancel?: string
   /** The dialog asks for a text too. */
-  text?: { placeholder?: string; initial?: string }
+  text?: Pick<TextQuestion, 'placeholder' | 'initial' | 'onChange'>
 }
 
 export interface OpenDialog extends Dialog {
@@ -95,11 +95,12 @@ export interface TextQuestion {
   message?: string
   placeholder?: string
   initial?: string
+  /** Hears each letter: what was typed need not be lost with the app or by a slip onto "Cancel". */
+  onChange?: (text: string) => void
   action?: string
 }
 
 /** The text as it was typed, or null for "Cancel". */
-export async function askForText({ title, message, placeholder, initial, action = 'OK' }: TextQuestion) {
-  const text = { placeholder, initial }
+export async function askForText({ title, message, action = 'OK', ...text }: TextQuestion) {
   return (await ask({ title, message, choices: [{ label: action }], cancel: 'Cancel', text }))?.text ?? null
 }

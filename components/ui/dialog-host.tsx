@@ -55,6 +55,8 @@ function DialogCard({ dialog, settle }: { dialog: Dialog; settle: (answer: Dialo
   const field = useFirstField()
   const isShort = choices.length === 1 && (choices[0]?.label.length ?? 0) <= SHORT_LABEL
   const sideBySide = useTextScale() < LARGE_TEXT && isShort
+  // A long message scrolls, and its answers stay whole. Where they are many, both give way.
+  const messageShrink = choices.length > 2 ? 1 : 1_000
   return (
     <View role="alertdialog" aria-modal aria-label={nameOf(dialog)} style={styles.card}>
       {title !== '' && (
@@ -63,7 +65,7 @@ function DialogCard({ dialog, settle }: { dialog: Dialog; settle: (answer: Dialo
         </Text>
       )}
       {Boolean(message) && (
-        <ScrollView style={styles.message}>
+        <ScrollView style={{ flexGrow: 0, flexShrink: messageShrink }}>
           <Text style={type.body}>{message}</Text>
         </ScrollView>
       )}
@@ -73,7 +75,10 @@ function DialogCard({ dialog, settle }: { dialog: Dialog; settle: (answer: Dialo
           aria-label={message || title}
           placeholder={asked.placeholder}
           value={text}
-          onChangeText={setText}
+          onChangeText={(typed) => {
+            setText(typed)
+            asked.onChange?.(typed)
+          }}
           onSubmitEditing={() => settle({ choice: 0, text })}
           returnKeyType="done"
         />
@@ -118,7 +123,6 @@ const styles = StyleSheet.create({
     borderColor: colors.borderStrong,
     borderRadius: radius.xl,
   },
-  message: { flexGrow: 0, flexShrink: 1 },
   choices: { flexGrow: 0, flexShrink: 1, marginTop: 4 },
   row: { flexDirection: 'row', gap: 10 },
   column: { gap: 8 },

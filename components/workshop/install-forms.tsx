@@ -2,14 +2,15 @@ import { useEffect, useState } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import { keptIsRead } from '@/client/kept'
 import type { PhotoFile } from '@/client/photos'
+import { isSureToThrowAway } from '@/components/forms/throw-away'
 import { formToShow, isFilledIn, isUnsent, moveForm, useForm } from '@/components/forms/use-form'
-import { Button, Card, Field, SectionLabel } from '@/components/ui'
+import { Button, Card, Field, IconButton, SectionLabel } from '@/components/ui'
 import { chosen, Press } from '@/components/ui/press'
 import { colors, fonts, radius, type } from '@/components/ui/theme'
 import { useParams } from '@/components/ui/use-params'
 import type { LabelInstall } from '@/domain/workshop/label-tag'
 import { PhotoButton } from './photo-button'
-import { copies, firstCopy, type InstallOutcome, nextCopy, OUTCOMES } from './site-panel-model'
+import { copies, firstCopy, type InstallOutcome, isLogged, nextCopy, OUTCOMES } from './site-panel-model'
 
 /** What an installer fills in: how one copy went, and that the whole is finished. */
 
@@ -46,7 +47,14 @@ export function useInstallLog(token: string, install: LabelInstall, showSaved: (
     isLeft: copies(install).some(({ copy }) => isUnsent(nameOf(copy))) || form.isSending,
     /** Something stands in the form of that copy: also of one that was logged without an answer. */
     waits: (one: number) => isFilledIn(nameOf(one)),
+    /** It was logged, also if this is not what was logged of it. */
+    isIn: isLogged(install, copy ?? 1),
     send: form.send,
+    throwAway: async () => {
+      if (!(await isSureToThrowAway())) return
+      form.clear()
+      setCopy(begun() ?? firstCopy(install))
+    },
     pickCopy: (next: number) => {
       // A photo may be taken before the right copy is picked, and goes with it.
       if (!form.firstSent && !isFilledIn(nameOf(next))) moveForm(nameOf(copy), nameOf(next))
@@ -135,6 +143,14 @@ export function InstallLog({ install, log, sending, busy, onLog }: InstallLogPro
           />
         </View>
         {lacksPhoto && <Text style={type.caption}>Take a photo of it installed first.</Text>}
+        {log.isIn && !sending && (
+          <View style={styles.logged}>
+            <Text style={[type.caption, styles.words]}>
+              It is logged already. Whatever you changed since then can go as a note below.
+            </Text>
+            <IconButton icon="close" label="Throw it away" disabled={busy} onPress={log.throwAway} />
+          </View>
+        )}
       </Card>
     </View>
   )
@@ -231,4 +247,6 @@ const styles = StyleSheet.create({
   selected: { backgroundColor: colors.cream, borderColor: colors.cream },
   choiceLabel: { fontFamily: fonts.sansBold, fontSize: 13, color: colors.textMuted, textAlign: 'center' },
   submit: { flexGrow: 1, minHeight: 48 },
+  logged: { flexDirection: 'row', alignItems: 'center' },
+  words: { flex: 1 },
 })

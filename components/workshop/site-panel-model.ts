@@ -29,7 +29,8 @@ export const hasDied = (failure: unknown): boolean =>
 export const isOffJob = (pass: SitePass, token: string): boolean =>
   !pass.on_job && (pass.label === undefined || pass.label === token)
 
-const isLogged = ({ progress }: LabelInstall, copy: number): boolean => progress.spots.some(({ spot }) => spot === copy)
+export const isLogged = ({ progress }: LabelInstall, copy: number): boolean =>
+  progress.spots.some(({ spot }) => spot === copy)
 
 /** The copy that the label was printed for, unless it is in. */
 export const firstCopy = (install: LabelInstall): number | null =>

@@ -3,7 +3,6 @@ import { haptics } from '@/client/platform/haptics'
 import { errorMessage, isInDoubt, isOutdated } from '@/client/requests/api-error'
 import { useSaveFault } from '@/components/forms/use-save-fault'
 import type { Result } from './result-notice'
-import { type SendOnce, useSendOnce } from './use-send-once'
 
 export interface Recording {
   /** The key of the record that runs, such as "scan:cut". */
@@ -15,7 +14,6 @@ export interface Recording {
   record: (key: string, act: () => Promise<string>) => Promise<void>
   /** Runs a record for a tap. It never fails: the person has been told, and nobody else has to be. */
   run: (key: string, act: () => Promise<string>) => Promise<void>
-  once: SendOnce
 }
 
 /** What is recorded on a label of that name: how it is going, and how the last one went. */
@@ -23,7 +21,6 @@ export function useRecording(label: string, onRecorded: () => void): Recording {
   const [busy, setBusy] = useState<string | null>(null)
   const [result, setResult] = useState<Result | null>(null)
   const tellFault = useSaveFault((text) => setResult({ text, ok: false }))
-  const once = useSendOnce()
 
   const tell = (next: Result | null) =>
     next && !next.ok ? tellFault(`Couldn't record it on ${label}`, next.text) : setResult(next)
@@ -52,6 +49,5 @@ export function useRecording(label: string, onRecorded: () => void): Recording {
     tell,
     record,
     run: (key, act) => record(key, act).catch(() => undefined),
-    once,
   }
 }

@@ -1,7 +1,5 @@
-import { useRef } from 'react'
-import { keptValue } from '@/client/kept'
+import { useRef, useState } from 'react'
 import { labelsApi } from '@/client/labels-api'
-import { askForText } from '@/client/platform/dialogs'
 import { haptics } from '@/client/platform/haptics'
 import { ApiError, errorMessage } from '@/client/requests/api-error'
 import type { LabelToken, ScanAction } from '@/domain/workshop/label-words'
@@ -20,10 +18,10 @@ interface Scan {
 export function useStationScans(station: StationHere, action: ScanAction) {
   const { workers, worker, tell } = station
   const isRecording = useNewest(false)
-  const lastToken = useRef<LabelToken>(null)
+  const [lastToken, setLastToken] = useState<LabelToken | null>(null)
   /** What somebody scanned with a pass that had run out, by worker: it is recorded once they have signed on again. */
   const unrecorded = useRef(new Map<string, Scan>())
-  const sendOnce = useSendOnce()
+  const sendOnce = useSendOnce('station')
 
   const record = async (by: StationWorker, { token, action }: Scan) => {
     isRecording.set(true)
@@ -32,7 +30,7 @@ export function useStationScans(station: StationHere, action: ScanAction) {
       const answer = await sendOnce(`${by.id} ${action} ${token}`, (saveId) =>
         labelsApi.scan<StationScan>(token, action, { proof, saveId }),
       )
-      lastToken.current = token
+      setLastToken(token)
       // Whoever had it before may have passed it on.
       for (const [id, missed] of unrecorded.current) if (missed.token === token) unrecorded.current.delete(id)
       station.touch()
@@ -70,30 +68,5 @@ export function useStationScans(station: StationHere, action: ScanAction) {
     if (missed) await record(by, missed)
   }
 
-  const report = async () => {
-    const token = lastToken.current
-    if (!token || !worker) return tell('Scan the part first, then report it', 'bad')
-    // Each part keeps its own until it is recorded.
-    const unsent = keptValue(`problem with ${token}`, '')
-    const text = await askForText({
-      title: 'Report a problem',
-      message: 'What is wrong with the last part scanned? The foreman sees it on the unit.',
-      initial: unsent.read(),
-    })
-    const note = text?.trim()
-    if (!note) return
-    unsent.set(note)
-    try {
-      const proof = { pass: worker.pass }
-      await sendOnce(`${worker.id} ${token} ${note}`, (saveId) =>
-        labelsApi.scan(token, 'issue', { note, proof, saveId }),
-      )
-      unsent.set('', false)
-      tell('Reported — the foreman sees it on the unit', 'ok')
-    } catch (failure) {
-      tell(errorMessage(failure), 'bad')
-    }
-  }
-
-  return { isRecording: isRecording.value, scan, recordMissed, report }
+  return { isRecording: isRecording.value, lastToken, scan, recordMissed }
 }

@@ -3,6 +3,7 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import { type LabelProof, labelsApi } from '@/client/labels-api'
 import { takePhoto } from '@/client/photos'
 import { askForText, showAlert } from '@/client/platform/dialogs'
+import { asFailedSave } from '@/client/requests/api-error'
 import { wasSavedBefore } from '@/client/requests/save-id'
 import { isSureToThrowAway } from '@/components/forms/throw-away'
 import { UnsentRow } from '@/components/forms/unsent'
@@ -34,12 +35,15 @@ import { PinField } from '@/components/workshop/site-sign-on'
 import { photoKey, type StagePhotoToSend, useStagePhotos, WaitingPhotos } from '@/components/workshop/stage-photos'
 import { StationButtons } from '@/components/workshop/station-buttons'
 import { useRecording } from '@/components/workshop/use-recording'
+import { useSendOnce } from '@/components/workshop/use-send-once'
 import type { LabelCheck, LabelStage, LabelTag } from '@/domain/workshop/label-tag'
 import type { ScanAction } from '@/domain/workshop/label-words'
 import { makingStageLabel } from '@/domain/workshop/making-stages'
 
 const NO_ISSUE = { text: '' }
 const NO_FAULT = { reason: '' }
+
+const isQa = ({ stage }: LabelStage): boolean => stage === 'qa'
 
 export default function LabelScreen() {
   const { token = '', c } = useParams<{ token?: string; c?: string }>()
@@ -50,7 +54,8 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
   const [view, setView] = useState<'install' | null>(null)
   const label = useLoad(() => labelsApi.read<LabelTag>(token, view, copy), [token, copy])
   const [pin, setPin] = useState('')
-  const { busy, result, tell, record, run, once } = useRecording(
+  const once = useSendOnce(`label ${token}`)
+  const { busy, result, tell, record, run } = useRecording(
     label.data ? labelTitle(label.data.tag) : 'the label',
     label.reload,
   )
@@ -88,10 +93,13 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
   const actOnStage = async ({ stage }: LabelStage, action: StageAction) => {
     if (!mayRecord()) return
     if (action === 'qa_fail') {
-      const reason = await askWhatIsWrong(fault.values.reason)
-      if (reason === '') return
-      fault.change({ reason })
-      return failQa(reason)
+      const reason = await askForText({
+        title: 'QA fail',
+        message: 'What is wrong with it?',
+        initial: fault.values.reason,
+        onChange: (reason) => fault.change({ reason }),
+      })
+      return reason?.trim() ? failQa(reason) : undefined
     }
     await run(`stage:${stage}:${action}`, async () =>
       stageText(stage, action, await labelsApi.stage(token, { stage, action }, proof)),
@@ -99,7 +107,7 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
   }
   const failQa = (reason: string) =>
     run('stage:qa:qa_fail', async () => {
-      const failed = { stage: 'qa', action: 'qa_fail', reason } as const
+      const failed = { stage: 'qa', action: 'qa_fail', reason: reason.trim() } as const
       const send = (saveId: string) => labelsApi.stage(token, failed, proof, { saveId })
       return stageText(failed.stage, failed.action, await fault.send(send))
     })
@@ -119,7 +127,13 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
 
   const moveCrate: CratePanelProps['onMove'] = (move, receivedBy, delivery, saveId) =>
     record(`crate:${move}`, async () => {
-      const send = (id: string) => labelsApi.crate(token, move, { receivedBy, ...delivery }, proof, { saveId: id })
+      const inside = label.data?.tag.crate?.units
+      // What is in it goes with it.
+      const seen = move === 'dispatched' && inside ? { inside: inside.map(({ tag }) => tag) } : {}
+      const send = (id: string) =>
+        labelsApi.crate(token, move, { receivedBy, ...delivery }, proof, { saveId: id, seen }).catch((failure) => {
+          throw asFailedSave(failure)
+        })
       // The answer names the units that stayed behind, so a second try has to get it too.
       return crateText(move, await (saveId ? send(saveId) : once(`crate:${move}`, send)))
     })
@@ -127,7 +141,7 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
   const sendPhoto = async ({ id, stageId, checkId, photo }: StagePhotoToSend) => {
     await labelsApi.photo(token, stageId, photo, { checkId, proof, saveId: id }).catch((failure) => {
       // Only the PIN can be another one than at the first try: the photo is there.
-      if (!wasSavedBefore(failure)) throw failure
+      if (!wasSavedBefore(failure)) throw asFailedSave(failure)
     })
     photos.remove(id)
     return 'Photo added to the stage.'
@@ -143,6 +157,15 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
     )
   }
 
+  const waitingFault = fault.firstSent && (
+    <UnsentRow
+      text={`${fault.isSending ? 'Sending' : 'Waits to be sent'}: QA fail, ${fault.values.reason}`}
+      sending={fault.isSending}
+      disabled={busy !== null}
+      onSend={() => mayRecord() && failQa(fault.values.reason)}
+      onThrowAway={throwFaultAway}
+    />
+  )
   const waitingPhotos = (belongsHere: (photo: StagePhotoToSend) => boolean) => (
     <WaitingPhotos
       waiting={photos.waiting.filter(belongsHere)}
@@ -179,8 +202,7 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
             <Loaded from={label}>
               {(shown) => {
                 const { tag, actions = [] } = shown
-                const hasCard = ({ stageId }: StagePhotoToSend) =>
-                  showsStages(tag) && !!tag.stages?.stages?.some(({ id }) => id === stageId)
+                const stages = (showsStages(tag) && tag.stages?.stages) || []
                 return (
                   <ScrollView
                     keyboardShouldPersistTaps="handled"
@@ -198,16 +220,8 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
                         <PinField pin={pin} onChange={setPin} />
                       </Card>
                     )}
-                    {fault.firstSent && !fault.isSending && (
-                      <UnsentRow
-                        text={`QA fail wasn't recorded: ${fault.values.reason}`}
-                        sending={false}
-                        disabled={busy !== null}
-                        onSend={() => mayRecord() && failQa(fault.values.reason)}
-                        onThrowAway={throwFaultAway}
-                      />
-                    )}
-                    {waitingPhotos((photo) => !hasCard(photo))}
+                    {!stages.some(isQa) && waitingFault}
+                    {waitingPhotos(({ stageId }) => !stages.some(({ id }) => id === stageId))}
                     <StationButtons
                       key={tag.view}
                       actions={actions}
@@ -224,7 +238,12 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
                       onStage={actOnStage}
                       onCheck={tick}
                       onPhoto={addPhoto}
-                      footOf={({ id }) => waitingPhotos(({ stageId }) => stageId === id)}
+                      footOf={(stage) => (
+                        <>
+                          {isQa(stage) && waitingFault}
+                          {waitingPhotos(({ stageId }) => stageId === stage.id)}
+                        </>
+                      )}
                     />
                     {tag.view === 'workshop' && tag.cabinet && <Assembly cabinet={tag.cabinet} />}
                     {tag.view === 'install' && tag.install && (
@@ -258,10 +277,6 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
     </Screen>
   )
 }
-
-/** Gives "" when the person leaves it or writes nothing. What didn't get through the last time is still there. */
-const askWhatIsWrong = async (initial: string): Promise<string> =>
-  (await askForText({ title: 'QA fail', message: 'What is wrong with it?', initial }))?.trim() ?? ''
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },

@@ -278,6 +278,24 @@ test('a crate whose dispatch was saved without an answer still tells what stayed
   await screen.findByText('Crate dispatched, but not all of its units are on their way: JU-1 (QA).')
 })
 
+test('a crate goes out with what was seen in it, and not with what somebody has put on its list meanwhile', async () => {
+  const firm = currentFirm()
+  const unit = await addUnit({ production_status: 'ready_to_dispatch' })
+  const { project_id } = unit
+  const crate = await firm.add('joinery_crates', { project_id, packed_at: '2026-03-09T07:00:00Z' })
+  const pack = ({ id }: { id: string }) => firm.add('joinery_crate_units', { crate_id: crate.id, unit_id: id })
+  await pack(unit)
+  await addLabel({ crate_id: crate.id })
+  await openApp(`/label/${TOKEN}`, { as: 'owner' })
+  await screen.findByText('inside · 1')
+  await pack(await firm.add('joinery_units', { project_id, unit_tag: 'JU-2', production_status: 'ready_to_dispatch' }))
+  press('Mark dispatched')
+  await screen.findByText(/^Something else is in this crate by now\./)
+  await screen.findByText('inside · 2')
+  press('Mark dispatched')
+  await screen.findByText('Crate dispatched — its units are on their way.')
+})
+
 test('an install that got no answer is in sight at its label until it is known to be logged, the last one too', async () => {
   const unit = await addUnit({ production_status: 'dispatched', qty: 2 })
   await addLabel({ unit_id: unit.id })
@@ -320,6 +338,24 @@ test('an install that got no answer is in sight at its label until it is known t
     { copy: 1, note: 'Scratched' },
     { copy: 2, note: 'Door is chipped' },
   ])
+})
+
+test('what was changed after an install was logged without an answer can be thrown away', async () => {
+  const unit = await addUnit({ production_status: 'dispatched' })
+  await addLabel({ unit_id: unit.id })
+  await openApp(`/label/${TOKEN}`, { as: 'owner' })
+  fireEvent.click(await screen.findByRole('button', { name: 'Defect' }))
+  write('What is wrong with it?', 'Chipped')
+  loseAnswer(/\/install$/)
+  press('Log install')
+  await screen.findByText(/It may have gone through/)
+  write('What is wrong with it?', 'Chipped twice')
+  press('Log install')
+  await screen.findByText(/^It is logged already/)
+  screen.getByDisplayValue('Chipped twice')
+  press('Throw it away')
+  fireEvent.click(await screen.findByRole('button', { name: 'Throw away' }))
+  await waitFor(() => expect(screen.queryByText('log install')).toBeNull())
 })
 
 test('on site a PIN stands for the day, and when its pass has run out nothing that was filled in is lost', async () => {

@@ -44,7 +44,7 @@ export default function SiteHomeScreen() {
   const { id, name } = useParams<{ id?: string; name?: string }>()
   const site = useLoad(id ? () => siteApi.load(id) : null, [id])
   const busy = useBusy(shiftFailure)
-  const sendOnce = useSendOnce()
+  const sendOnce = useSendOnce(`site ${id}`)
   const may = useRights()
   const mayEditShifts = may('timesheets.edit')
   const project = site.data?.project

@@ -1,0 +1,97 @@
+import { useSyncExternalStore } from 'react'
+import { ScrollView, StyleSheet } from 'react-native'
+import { keptValues, onKeptChange } from '@/client/kept'
+import { labelsApi } from '@/client/labels-api'
+import { askForText } from '@/client/platform/dialogs'
+import { errorMessage, fieldOf } from '@/client/requests/api-error'
+import { isSureToThrowAway } from '@/components/forms/throw-away'
+import { UnsentRow } from '@/components/forms/unsent'
+import { useForm } from '@/components/forms/use-form'
+import { spacing } from '@/components/ui/theme'
+import type { LabelToken } from '@/domain/workshop/label-words'
+import type { StationHere } from './use-station'
+
+/** What the people at a station report about parts. It goes out in the name of whoever wrote it, whoever's turn it is. */
+
+const NO_REPORT = { text: '' }
+
+const REPORT = /^report by (\S+) on (\S+)$/
+
+/** `by`: the worker's id. */
+function useReport({ workers, tell }: StationHere, by = 'nobody', token: LabelToken | null) {
+  const form = useForm(`report by ${by} on ${token}`, NO_REPORT)
+  const send = async (text: string) => {
+    const note = text.trim()
+    const pass = workers.find(({ id }) => id === by)?.pass
+    if (!token || !note) return
+    if (!pass) return tell('Whoever wrote this has to sign on first', 'bad')
+    try {
+      await form.send((saveId) => labelsApi.scan(token, 'issue', { note, proof: { pass }, saveId }))
+      tell('Reported — the foreman sees it on the unit', 'ok')
+    } catch (failure) {
+      tell(errorMessage(failure), 'bad')
+    }
+  }
+  return { form, send }
+}
+
+/** Gives what asks the worker whose turn it is what is wrong with the part that was scanned last. */
+export function useReportOnLast(station: StationHere, token: LabelToken | null): () => Promise<void> {
+  const { form, send } = useReport(station, station.worker?.id, token)
+  return async () => {
+    if (!token) return station.tell('Scan the part first, then report it', 'bad')
+    const text = await askForText({
+      title: 'Report a problem',
+      message: 'What is wrong with the last part scanned? The foreman sees it on the unit.',
+      initial: form.values.text,
+      onChange: (text) => form.change({ text }),
+    })
+    if (text !== null) await send(text)
+  }
+}
+
+/** What was only begun stands there when its writer is asked again. */
+const listed = (): string =>
+  [...keptValues()].flatMap(([name, form]) => (REPORT.test(name) && fieldOf(form, 'tried') ? name : [])).join('\n')
+
+/** The reports that are on their way or found no signal, also those of parts that came before the last one. */
+export function UnsentReports({ station }: { station: StationHere }) {
+  const names = useSyncExternalStore(onKeptChange, listed, listed)
+  if (names === '') return null
+  return (
+    <ScrollView style={styles.place} contentContainerStyle={styles.list}>
+      {names.split('\n').map((name) => {
+        const [, by, token = ''] = REPORT.exec(name) ?? []
+        return <UnsentReport key={name} station={station} by={by} token={token} />
+      })}
+    </ScrollView>
+  )
+}
+
+interface UnsentReportProps {
+  station: StationHere
+  by: string | undefined
+  token: LabelToken
+}
+
+function UnsentReport({ station, by, token }: UnsentReportProps) {
+  const { form, send } = useReport(station, by, token)
+  const { text } = form.values
+  const throwAway = async () => {
+    if (await isSureToThrowAway('this', text)) form.clear()
+  }
+  return (
+    <UnsentRow
+      text={`${form.isSending ? 'Sending' : 'Waits to be sent'}: ${text}`}
+      sending={form.isSending}
+      onSend={() => send(text)}
+      onThrowAway={throwAway}
+    />
+  )
+}
+
+const styles = StyleSheet.create({
+  // The camera has to see something too.
+  place: { flexGrow: 0, maxHeight: 150 },
+  list: { gap: 8, paddingHorizontal: spacing.md },
+})
