@@ -248,7 +248,7 @@ export async function unitNotes({ backend }: SignedInCall, unitId: string): Prom
   return rows
 }
 
-async function crateOf({ admin, backend }: SignedInCall, label: Label, crateId: string): Promise<LabelCrate> {
+export async function crateOf({ admin, backend }: SignedInCall, label: Label, crateId: string): Promise<LabelCrate> {
   const crate = checked(await admin.from('joinery_crates').select('*').eq('id', crateId).single())
   const [units, deliveries] = await backend.asService(async (sql) => {
     const packed = await sql.query<Pick<Unit, 'unit_tag' | 'name' | 'location' | 'production_status'>>(

@@ -1,11 +1,12 @@
 import { hasPass } from '@/backend/web/crew-sign-on'
 import { type Actor, demandActor, keepPhotos, type Label, labelOf, unitOf } from '@/backend/web/label-access'
 import { holdUnit, keepRecord } from '@/backend/web/label-records'
-import { loadUnit } from '@/backend/web/label-view'
+import { crateOf, loadUnit } from '@/backend/web/label-view'
 import { PRODUCTION_RULES } from '@/backend/web/production-rules'
 import { BadRequest, id, maybe } from '@/backend/web/serving/bodies'
 import { checked } from '@/backend/web/serving/firm-data'
 import { forSignedIn, type Route, type SignedInCall } from '@/backend/web/serving/route'
+import { refuseUnseen } from '@/backend/web/serving/seen'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { flag, number, oneOf, text } from '@/domain/shared/schema'
 import { isId } from '@/domain/shared/tokens'
@@ -275,6 +276,10 @@ const crate = forSignedIn('POST /api/q/:token/crate', async (call) => {
   const done = new BadRequest(`Somebody has marked this crate ${action} already.`, 409, 'stale')
   if (times[CRATE_TIMES[action]]) throw done
   if (action !== next) return refuse(409, `This crate has not been ${next} yet.`)
+  const { units: inside = [] } = await crateOf(call, label, crateId)
+  const seen = { inside: inside.map(({ tag }) => tag) }
+  const unseen = refuseUnseen(call, seen, 'Something else is in this crate by now. Look at it first, then decide.')
+  if (unseen) return unseen
 
   await keepPhotos(call, label, [...signatures, ...photos], 'Deliveries')
   // The units go first: doing it again moves none of them twice, and a crate that has left is not dispatched again.
