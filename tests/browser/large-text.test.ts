@@ -96,3 +96,18 @@ test('on a small phone a long word in the title of a sheet leaves its cross on t
   const cross = await sheet.getByRole('button', { name: 'Close', exact: true }).last().boundingBox()
   expect(cross && cross.x + cross.width).toBeLessThanOrEqual(320)
 })
+
+test('the answer below a long message is whole, with text twice as large too', async () => {
+  const page = await openApp('/inbox', { as: DEMO_EMAIL })
+  const error = `This has changed: scope ${'Sheets, flashings and gutters as drawn. '.repeat(80)}`
+  await page.route(/\/approve/, (route) => route.fulfill({ status: 409, json: { error } }))
+  await tap(page.getByRole('button', { name: 'Approve' }).first())
+  const answer = page.getByRole('button', { name: 'OK', exact: true })
+  await answer.waitFor()
+  const room = () =>
+    answer.evaluate((button) => (button.parentElement?.parentElement?.clientHeight ?? 0) - button.clientHeight)
+  expect(await room()).toBeGreaterThanOrEqual(0)
+  await page.addStyleTag({ content: 'html { -webkit-text-size-adjust: 200% !important }' })
+  await expect.poll(() => answer.evaluate((button) => button.clientHeight > 50)).toBe(true)
+  expect(await room()).toBeGreaterThanOrEqual(0)
+})
