@@ -203,6 +203,7 @@ function CheckLine({ check, busy, onTick, onPhoto }: CheckLineProps) {
             aria-label={`Measured: ${label}`}
             placeholder="mm"
             options={measureOptions(measure)}
+            editable={!busy}
             value={measured}
             onChangeText={(text) => setMeasured(text)}
             style={{ width: 84 * textScale, textAlign: 'right' }}
