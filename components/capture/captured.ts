@@ -10,7 +10,7 @@ import { newId } from '@/domain/shared/tokens'
  * Whatever is captured has a place of its own on the phone, with its photos and all that was typed, until it is sent or
  * thrown away. Capture opens with an empty one, and lists the others, as Today does: each of them opens as it was left.
  * Only a note, a defect or a photo that was merely begun is gone on with. A paper takes a new place as soon as it is read
- * or typed in, so that the next one can't get among it.
+ * or typed in, so that the next one can't get among it; nor does a paper get among the words and photos of a note.
  */
 
 export interface CaptureJob {
@@ -48,37 +48,14 @@ export type Captured = typeof EMPTY_CAPTURE
 export const hasWords = ({ note, location, severity, typedAs }: Captured): boolean =>
   note !== '' || location !== '' || severity !== null || typedAs !== null
 
-/**
- * Whether it waits by itself while something of the other sort is begun, a note beside a paper or a paper beside a note: a
- * receipt's photo is none of a defect's, and what was to be sent keeps its id.
- */
-export function waitsAside(captured: Captured, isPaper: boolean, wasSent: boolean): boolean {
-  if (!isPaper) return wasSent && hasWords(captured)
-  const [photo] = captured.photos
-  const isKnown = captured.typedAs !== null || Boolean(photo?.read?.entry.read.length)
-  return wasSent || (photo !== undefined && isKnown && !hasWords({ ...captured, typedAs: null }))
-}
+export const wasRead = ({ photos: [photo] }: Captured): boolean => Boolean(photo?.read?.entry.read.length)
 
-/** What is left once its paper is recorded or thrown away: other photos, and a note or a defect that was begun. */
-export function withoutPaper(captured: Captured, photo: PaperPhoto | undefined): Captured {
-  const { photos, note, location, severity, kind } = captured
-  const isDefect = location !== '' || severity !== null
-  return {
-    ...captured,
-    kind: isDefect ? 'defect' : note ? 'progress' : kind,
-    photos: photo ? photos.filter(({ uploadId }) => uploadId !== photo.uploadId) : photos,
-    typed: {},
-    typedAs: null,
-  }
-}
-
-/** What is left once it has gone into the diary or among the defects: a paper that was begun to be typed in. */
-export const onlyPaper = ({ kind, job, typed, typedAs }: Captured): Captured => ({
+/** What is left once its paper is recorded or thrown away: the photos that were picked with it. */
+export const withoutPaper = ({ kind, job, photos }: Captured, photo: PaperPhoto | undefined): Captured => ({
   ...EMPTY_CAPTURE,
-  kind: typedAs ?? kind,
+  kind,
   job,
-  typed,
-  typedAs,
+  photos: photo ? photos.filter(({ uploadId }) => uploadId !== photo.uploadId) : photos,
 })
 
 /** Where a capture was sent, in words: the person may choose another job after an answer was lost. */

@@ -16,12 +16,11 @@ import {
   firstPlace,
   formAt,
   hasWords,
-  onlyPaper,
   type PaperPhoto,
   placeToBegin,
   sentPlaces,
   waitingAt,
-  waitsAside,
+  wasRead,
 } from '@/components/capture/captured'
 import { useCaptureJob } from '@/components/capture/use-capture-job'
 import { useCaptureKind } from '@/components/capture/use-capture-kind'
@@ -79,7 +78,9 @@ export function useCapture(params: CaptureParams) {
   }, [job?.id, isBegun])
 
   const note = form.note.trim()
-  const isFilled = paperKind !== null || note !== '' || (mode === 'progress' && form.photos.length > 0)
+  /** Also one that this person may not record any more, which no note gets among. */
+  const isPaper = paperKind !== null || form.typedAs !== null
+  const isFilled = isPaper ? paperKind !== null : note !== '' || (mode === 'progress' && form.photos.length > 0)
   const canSave = job !== null && jobPicker.jobs !== undefined && isFilled && !isWithheld
 
   const isDefect = mode === 'defect'
@@ -119,7 +120,7 @@ export function useCapture(params: CaptureParams) {
     navigation.setParams({ place })
     try {
       const send = (id: string, firstSent: Date) => sendWork(workFor(job, firstSent), id)
-      const unsent = await draft.send(send, form.typedAs ? onlyPaper : undefined)
+      const unsent = await draft.send(send)
       waiting.remove(saveId)
       const warning = unsent && `The defect is logged, but the photo did not upload: ${unsent}`
       await rememberJob(job.id)
@@ -155,7 +156,6 @@ export function useCapture(params: CaptureParams) {
       setTimeout(() => showAlert('Not sent yet', message), AFTER_LEAVING_MS)
     }
     draft.clear()
-    if (form.typedAs) change(onlyPaper(form))
   })
 
   const pickJob = (id: string) => {
@@ -191,12 +191,10 @@ export function useCapture(params: CaptureParams) {
     setMode: (kind: CaptureMode) => {
       captureKind.setMode(kind)
       navigation.setParams({ kind })
-      const isPaper = paperKind !== null
       const isOther = isCaptureEntryKind(kind) !== isPaper
-      const isSwap = beside !== null && (draft.isEmpty || hasWords(form))
-      const waits = isOther && (isSwap || waitsAside(form, isPaper, draft.firstSent !== null))
+      const waits = isBegun ? hasWords(form) || wasRead(form) || draft.firstSent !== null : beside !== null
       if (isOther) setBeside(waits ? place : null)
-      if (waits) goTo(beside ?? newId())
+      if (isOther && waits) goTo(beside ?? newId())
       else if (isBegun && !hasWords(form)) change({ kind })
     },
     removePhoto: (photo: PaperPhoto) => {
