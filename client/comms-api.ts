@@ -19,6 +19,8 @@ export interface Conversation {
   numbers: string[]
   addresses: string[]
   messageIds: string[]
+  /** When somebody else than the person has last written in it. Older services don't say. */
+  latest?: string | null
   lastAt: string
   lastPreview: string
   lastKind: MessageKind
@@ -104,18 +106,13 @@ export const commsApi = {
     {
       channel = 'sms',
       projectId = null,
-      saveId,
+      ...options
     }: SaveOptions & { channel?: 'sms' | 'whatsapp'; projectId?: string | null } = {},
   ): Promise<unknown> =>
-    web('/api/comms/sms', { method: 'POST', body: { to, body, channel, project_id: projectId }, saveId }),
+    web('/api/comms/sms', { ...options, method: 'POST', body: { to, body, channel, project_id: projectId } }),
 
-  replyEmail: (
-    emailId: string,
-    body: string,
-    cc: readonly string[] = [],
-    { saveId }: SaveOptions = {},
-  ): Promise<unknown> =>
-    web('/api/comms/email', { method: 'POST', body: { reply_to_email_log_id: emailId, body, cc }, saveId }),
+  replyEmail: (emailId: string, body: string, cc: readonly string[] = [], options?: SaveOptions): Promise<unknown> =>
+    web('/api/comms/email', { ...options, method: 'POST', body: { reply_to_email_log_id: emailId, body, cc } }),
 
   file: ({ kind, id }: Pick<Message, 'kind' | 'id'>, projectId: string, options?: SaveOptions): Promise<unknown> =>
     web('/api/comms/classify', {

@@ -2,6 +2,7 @@ import { printOut } from '@/backend/outbox'
 import type { Sql } from '@/backend/services'
 import { id, maybe } from '@/backend/web/serving/bodies'
 import { checked, demandJob } from '@/backend/web/serving/firm-data'
+import { inTurn } from '@/backend/web/serving/in-turn'
 import { demand } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
 import { refuseUnseen } from '@/backend/web/serving/seen'
@@ -9,7 +10,7 @@ import { buildConversations, internationalNumber, partyFinder, type Reachable } 
 import { distinctIds, groupBy } from '@/domain/shared/lists'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { emailKey } from '@/domain/shared/recipients'
-import { refuse } from '@/domain/shared/refusals'
+import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { list, oneOf, text } from '@/domain/shared/schema'
 import { TASK_OPEN_STATUSES } from '@/domain/tasks'
 
@@ -57,16 +58,26 @@ interface PartyCount {
   party: string
   count: number
   unfiled: number
+  /** When the last one came in, or was sent by a colleague. */
+  latest: Date | null
 }
 
-const countByParty = async (sql: Sql, orgId: string, projectId: string | null) =>
+const countByParty = async (sql: Sql, { context }: FirmCall, projectId: string | null) =>
   (
     await sql.query<PartyCount>(
-      `select party, count(*)::int as count, count(*) filter (where project_id is null)::int as unfiled
+      `select party, count(*)::int as count, count(*) filter (where project_id is null)::int as unfiled,
+         max(created_at) filter (where sent_by is distinct from $3) as latest
        from platform.messages where ${IN_SCOPE} group by party`,
-      [orgId, projectId],
+      [context.orgId, projectId, context.userId],
     )
   ).rows
+
+/** When somebody else than the caller has last written in a conversation with these parties. */
+const latestIn = (parties: readonly PartyCount[] = []): string | null =>
+  parties
+    .flatMap(({ latest }) => latest?.toISOString() ?? [])
+    .sort()
+    .at(-1) ?? null
 
 /** The latest messages, the last one of each party, and all of some parties. */
 const readMessages = async (sql: Sql, orgId: string, projectId: string | null, parties: readonly string[]) =>
@@ -109,7 +120,10 @@ const load = forFirm('GET /api/comms', async (call) => {
   const drafted = checked(read)
   return backend.asService(async (sql) => {
     const partyOf = partyFinder(await readDirectory(sql, context.orgId))
-    const counts = groupBy(await countByParty(sql, context.orgId, projectId), ({ party }) => partyOf(party).key)
+    const countIn = async (place: string | null) =>
+      groupBy(await countByParty(sql, call, place), ({ party }) => partyOf(party).key)
+    const counts = await countIn(projectId)
+    const everywhere = projectId ? await countIn(null) : counts
     const open = counts.get(query.get('conversation') ?? '') ?? []
     const rows = await readMessages(
       sql,
@@ -145,7 +159,12 @@ const load = forFirm('GET /api/comms', async (call) => {
       const parties = counts.get(conversation.key) ?? []
       const sum = (of: 'count' | 'unfiled') => parties.reduce((total, party) => total + party[of], 0)
       const hasMore = sum('count') > conversation.messageIds.length
-      return { ...conversation, unfiled: sum('unfiled'), ...(hasMore && { hasMore }) }
+      return {
+        ...conversation,
+        latest: latestIn(everywhere.get(conversation.key)),
+        unfiled: sum('unfiled'),
+        ...(hasMore && { hasMore }),
+      }
     })
     return {
       conversations,
@@ -204,9 +223,26 @@ export async function keepMessage(
 export const printMessage = ({ kind, party, subject, body }: Outgoing): void =>
   printOut(`${kind} to ${party}: ${[subject, body].filter(Boolean).join(': ')}`)
 
+/** Whoever writes to somebody has read what came last: a colleague may have answered, or they have written again. */
+export async function refuseUnread(sql: Sql, call: FirmCall, party: string): Promise<Refusal | null> {
+  if (!call.query.has('seen')) return null
+  const partyOf = partyFinder(await readDirectory(sql, call.context.orgId))
+  const { key } = partyOf(party)
+  const parties = (await countByParty(sql, call, null)).filter((one) => partyOf(one.party).key === key)
+  return refuseUnseen(
+    call,
+    { latest: latestIn(parties) },
+    'They have written again meanwhile, or a colleague has answered them. Read that first, then decide.',
+  )
+}
+
 async function send(call: FirmCall, message: Outgoing) {
-  const kept = await call.backend.asService((sql) => keepMessage(sql, call, message))
-  printMessage(message)
+  const { backend } = call
+  // Of two people who answer at once, the second reads what the first has said.
+  const kept = await inTurn(backend, `messages with ${message.party}`, () =>
+    backend.asService(async (sql) => (await refuseUnread(sql, call, message.party)) ?? keepMessage(sql, call, message)),
+  )
+  if (!('error' in kept)) printMessage(message)
   return kept
 }
 

@@ -1,5 +1,5 @@
 import type { Sql } from '@/backend/services'
-import { keepMessage, type MessageKind, printMessage } from '@/backend/web/comms'
+import { keepMessage, type MessageKind, printMessage, refuseUnread } from '@/backend/web/comms'
 import { BadRequest } from '@/backend/web/serving/bodies'
 import { inTurn } from '@/backend/web/serving/in-turn'
 import { demand } from '@/backend/web/serving/permissions'
@@ -139,6 +139,8 @@ export async function changeDraft(
     const { kind, subject, body } = draft
     const attachments = await readAttachments(sql, context.orgId, task.attachment_document_ids)
     const message = { kind, party: partyOf(draft), subject, body, projectId: task.project_id, attachments }
+    const unread = await refuseUnread(sql, call, message.party)
+    if (unread) return unread
     await write('sent', draft)
     await keepMessage(sql, call, message)
     return { isOver, message }

@@ -217,7 +217,8 @@ test('a list of very many messages has only the latest, yet tells of each conver
     ),
   )
   const kinds = new Map(sent.map(({ id, kind }) => [id, kind === 'email' ? 'emails' : 'texts']))
-  const seenOf = ({ messageIds, hasMore: _, ...seen }: Pick<Conversation, 'key' | 'messageIds' | 'hasMore'>) => ({
+  type Compared = Pick<Conversation, 'key' | 'messageIds' | 'hasMore' | 'latest'>
+  const seenOf = ({ messageIds, hasMore: _, latest: __, ...seen }: Compared) => ({
     ...seen,
     has: [...new Set(messageIds.map((id) => kinds.get(id)))].sort(),
   })

@@ -1,5 +1,6 @@
 import type { CommsList, Conversation, Message } from '@/client/comms-api'
 import { prettyNumber } from '@/domain/shared/contact-words'
+import type { Seen } from '@/domain/shared/seen'
 import { cutWithEllipsis } from '@/domain/shared/texts'
 
 /** What the screens of conversations work out from the list of messages. */
@@ -69,6 +70,9 @@ export function conversationTitle({ title, numbers, addresses }: Conversation, o
 export const isWithSame = (one: Conversation, other: Conversation): boolean =>
   one.numbers.some((number) => other.numbers.includes(number)) ||
   one.addresses.some((address) => other.addresses.includes(address))
+
+/** What somebody has read who writes to them. */
+export const seenLatest = ({ latest }: Pick<Conversation, 'latest'>): Seen => (latest === undefined ? {} : { latest })
 
 // One conversation ---------------------------------------------------------------------------------------------------
 

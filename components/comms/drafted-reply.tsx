@@ -11,9 +11,12 @@ import { groupOf } from '@/components/ui/screen-reader'
 import { useMoves } from '@/components/ui/settled'
 import { colors, fonts, radius, tones, type } from '@/components/ui/theme'
 import { seenMessage } from '@/domain/inbox/drafted-message'
+import type { Seen } from '@/domain/shared/seen'
 
 export interface DraftedReplyProps {
   draft: DraftReply
+  /** What the person has read of the conversation. */
+  read: Seen
   projectName?: string
   /** Somebody who may not send it may still throw it away. */
   canDiscard: boolean
@@ -29,7 +32,8 @@ type Action = 'approve' | 'save' | 'discard'
 const KINDS: Readonly<Partial<Record<string, string>>> = { email: 'EMAIL', whatsapp: 'WHATSAPP' }
 
 /** A reply that the assistant wrote. Nothing goes out before somebody sends it. */
-export function DraftedReply({ draft, projectName, canSend, canDiscard, checkMaySend, onChange }: DraftedReplyProps) {
+export function DraftedReply(props: DraftedReplyProps) {
+  const { draft, read, projectName, canSend, canDiscard, checkMaySend, onChange } = props
   const [running, setRunning] = useState<Action | null>(null)
   const form = useDraftWords(draft)
   const { subject, body } = form.values
@@ -55,7 +59,7 @@ export function DraftedReply({ draft, projectName, canSend, canDiscard, checkMay
           await commsApi.saveDraft(draft, { subject, body }, { saveId: stepOf(saveId, 'words'), seen })
         }
         if (action === 'approve') {
-          const next = seenMessage({ ...draft, subject, body }, files)
+          const next = { ...seenMessage({ ...draft, subject, body }, files), ...read }
           await commsApi.approveDraft(draft, { saveId: stepOf(saveId, action), seen: next })
           setStatus('sending')
         }

@@ -125,6 +125,7 @@ export function ReplyComposer({ conversation, thread, whatsappAvailable, onSend,
         />
         <Press
           role="button"
+          steady
           aria-label="Send"
           aria-busy={sending}
           disabled={!hasText || sending}

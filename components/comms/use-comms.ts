@@ -1,6 +1,7 @@
 import { useFocusEffect } from 'expo-router'
 import { useCallback, useSyncExternalStore } from 'react'
 import { type CommsList, cachedComms, commsApi, onCommsChange } from '@/client/comms-api'
+import { onFrontChange } from '@/client/platform/app-state'
 import { type Load, useLoad } from '@/components/ui/use-load'
 
 const useShared = (projectId: string | null): CommsList | null =>
@@ -36,5 +37,7 @@ export function useConversation(projectId: string | null, key: string): Load<Com
       if (lacking) reload()
     }, [lacking, reload]),
   )
+  // They may have written while the app was away.
+  useFocusEffect(useCallback(() => onFrontChange((inFront) => void (inFront && reload())), [reload]))
   return { ...load, data: [shared, load.data].find((list) => list && isWhole(list)) ?? undefined }
 }

@@ -10,6 +10,7 @@ import {
   isSameDay,
   isWithSame,
   projectOfThread,
+  seenLatest,
   threadOf,
   type Way,
 } from '@/components/comms/comms-model'
@@ -157,6 +158,7 @@ function OpenConversation({ list, conversation, projectId, reload }: OpenConvers
             <DraftedReply
               key={draft.taskId}
               draft={draft}
+              read={seenLatest(conversation)}
               projectName={nameOf(draft.projectId)}
               canSend={canSend && may('tasks.edit')}
               canDiscard={isOfTeam && may('tasks.edit')}
@@ -231,8 +233,9 @@ type ReplyProps = OpenConversationProps & { thread: readonly Message[]; checkMay
 function Reply({ list, conversation, thread, projectId, reload, checkMaySend }: ReplyProps) {
   const send = async (text: string, { channel, to }: Way, saveId: string) => {
     await checkMaySend()
-    if (channel === 'email') return commsApi.replyEmail(to, text, [], { saveId })
-    return commsApi.sendText(to, text, { channel, projectId: projectId ?? projectOfThread(thread), saveId })
+    const seen = seenLatest(conversation)
+    if (channel === 'email') return commsApi.replyEmail(to, text, [], { saveId, seen })
+    return commsApi.sendText(to, text, { channel, projectId: projectId ?? projectOfThread(thread), saveId, seen })
   }
   return (
     <ReplyComposer
