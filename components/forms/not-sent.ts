@@ -1,4 +1,5 @@
-import { keptValues } from '@/client/kept'
+import { keptValue, keptValues } from '@/client/kept'
+import { otherPages } from '@/client/platform/other-pages'
 import { type KeptQuestion, keptQuestions } from '@/components/assistant/kept-question'
 import {
   type Captured,
@@ -88,12 +89,18 @@ function waitingIn([name, value]: [string, unknown]): NotSent[] {
   return [{ id: saveId, what: wordsIn(values) ?? tried.from.title, at, keptAs: name }]
 }
 
-export const notSent = (): NotSent[] => [
-  ...[...keptValues()].flatMap(waitingIn),
-  ...keptQuestions()
-    .filter(({ foundNoSignal }) => foundNoSignal)
-    .map(asked),
-]
+const NONE: readonly string[] = []
+/** The ids of what another tab of the browser is sending. */
+const sentElsewhere = () => keptValue('sent by another tab', NONE)
+otherPages.onSending((id, isSending) =>
+  sentElsewhere().set((now) => [...now.filter((other) => other !== id), ...(isSending ? [id] : [])], false),
+)
+
+export function notSent(): NotSent[] {
+  const questions = keptQuestions().filter(({ foundNoSignal }) => foundNoSignal)
+  const waiting = [...[...keptValues()].flatMap(waitingIn), ...questions.map(asked)]
+  return waiting.filter(({ id }) => !sentElsewhere().read().includes(id))
+}
 
 export function throwAway(id: string, keptAs: string): void {
   if (isUnsentPlace(keptAs)) unsentAt(keptAs).remove(id)

@@ -4,6 +4,7 @@ import { documentsApi } from '@/client/documents-api'
 import { entriesApi } from '@/client/entries-api'
 import { keptNameOf, keptValue } from '@/client/kept'
 import type { PhotoFile } from '@/client/photos'
+import { otherPages } from '@/client/platform/other-pages'
 import { errorMessage } from '@/client/requests/api-error'
 import { newSaveId, saveIdAfter, stepOf, wasSavedBefore } from '@/client/requests/save-id'
 import { rfisApi } from '@/client/rfis-api'
@@ -166,7 +167,7 @@ export async function sendOrKeep(
   unsent.hide(saveId, true)
   unsent.add({ id: saveId, what, work })
   try {
-    const left = await send()
+    const left = await otherPages.sending(saveId, send())
     unsent.remove(saveId)
     return left
   } catch (failure) {

@@ -2,6 +2,7 @@ import { useEffect, useRef, useSyncExternalStore } from 'react'
 import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import { onKeptChange } from '@/client/kept'
 import { showAlert } from '@/client/platform/dialogs'
+import { otherPages } from '@/client/platform/other-pages'
 import { errorMessage } from '@/client/requests/api-error'
 import { saveIdAfter } from '@/client/requests/save-id'
 import { isSureToThrowAway } from '@/components/forms/throw-away'
@@ -39,7 +40,7 @@ export function UnsentList({ place, onSent }: UnsentListProps) {
   const sendAgain = async ({ id, work, sentTo }: Unsent) => {
     mark(id, true)
     try {
-      const left = await sendWork(work, id)
+      const left = await otherPages.sending(id, sendWork(work, id))
       remove(id)
       if (left) showAlert('Not all of it uploaded', left)
     } catch (failure) {

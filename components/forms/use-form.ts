@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { keptNameOf, keptValue } from '@/client/kept'
+import { otherPages } from '@/client/platform/other-pages'
 import { asFailedSave } from '@/client/requests/api-error'
 import { newSaveId, saveIdAfter } from '@/client/requests/save-id'
 import { useKept } from '@/components/forms/use-kept'
@@ -140,8 +141,8 @@ export function useForm<Values extends object>(name: string, empty: Values, show
       // From the start: the app may be closed before an answer comes.
       ifStillIt((now) => (now.values ? { ...now, tried } : now))
       try {
-        const answer = await save(saveId, new Date(tried.at))
-        // Another tab can't tell that it was on its way, and what was typed there wasn't sent.
+        const answer = await otherPages.sending(saveId, save(saveId, new Date(tried.at)))
+        // Another tab doesn't show that it is on its way, and what was typed there wasn't sent.
         const leftOf =
           left ?? ((now: Values) => (changesElsewhere() === changesBefore ? empty : changedSince(now, sent, empty)))
         ifStillIt((now) => filled(leftOf(valuesOf(now)), { saveId: next, values: null }))

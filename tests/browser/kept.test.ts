@@ -169,6 +169,43 @@ test('two tabs keep what is filled in in either of them', async () => {
   await expect.poll(() => ask(one).inputValue()).toBe('Is the crane booked?')
 })
 
+test('what one tab is sending is unsent in another only once it was closed in the middle', async () => {
+  const one = await openApp('/projects', { as: 'jack@harbourbuild.example' })
+  await tap(one.getByRole('button', { name: /Little Lantern/ }))
+  await tap(one.getByRole('button', { name: /^Defects, / }))
+  const today = async () => {
+    const page = await one.context().newPage()
+    await page.goto(new URL('/home', one.url()).href)
+    await page.getByText('due this week').waitFor()
+    return page
+  }
+  const log = async (what: string) => {
+    await tap(one.getByRole('button', { name: 'Log a defect' }))
+    await one.getByLabel("What's wrong").fill(what)
+    const asked = new Promise<Route>((resolve) => one.route('**/defects', resolve, { times: 1 }))
+    await tap(one.getByRole('button', { name: 'Log it' }))
+    return asked
+  }
+
+  const two = await today()
+  const listed = two.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const look = () => document.body.textContent.includes('not sent yet') && resolve('listed')
+        new MutationObserver(look).observe(document.body, { childList: true, subtree: true })
+      }),
+  )
+  await (await log('The gutter leaks')).continue()
+  await one.getByText('The gutter leaks').waitFor()
+  await log('The gate sticks')
+  const three = await today()
+  expect(await Promise.race([listed, three.waitForTimeout(1000).then(() => 'not listed')])).toBe('not listed')
+  expect(await three.getByText('The gate sticks').count()).toBe(0)
+
+  await one.close()
+  for (const page of [two, three]) await page.getByText('The gate sticks').waitFor()
+})
+
 test('a photo that the browser has no room for stays in its form when another tab changes the words beside it', async () => {
   const page = await openApp('/capture', { as: 'jack@harbourbuild.example' })
   const browser = await page.context().newCDPSession(page)
