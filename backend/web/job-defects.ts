@@ -128,7 +128,11 @@ async function changeDefectAlone(
   status: (typeof DEFECT_STATUSES)[number],
 ) {
   const { context } = call
-  const unseen = await refuseUnseenPhoto(call, id)
+  const defect = await findDefect(call, projectId, id)
+  if (!defect) return NO_DEFECT
+  const { description } = defect
+  const words = `Somebody has changed this defect meanwhile. It is "${description}" now.`
+  const unseen = refuseUnseen(call, { description }, words) ?? (await refuseUnseenPhoto(call, id))
   if (unseen) return unseen
   const before = DEFECT_STATUSES.filter((one) => DEFECT_NEXT[one] === status)
   const changed = checked(
@@ -154,8 +158,6 @@ async function changeDefectAlone(
     }
     return changed
   }
-  const defect = await findDefect(call, projectId, id)
-  if (!defect) return NO_DEFECT
   // The step that it has just made may be asked for again, when the first answer was lost.
   if (defect.status === status) return defect
   const label = DEFECT_STATUS_LABEL[defect.status] ?? defect.status

@@ -1,7 +1,7 @@
 import type { Defect, NewDefect } from '@/client/defects-api'
-import type { SaveOptions } from '@/client/requests/save-id'
 import type { Tone } from '@/components/ui/theme'
 import { daysUntil, shortDate } from '@/domain/shared/format'
+import type { Seen } from '@/domain/shared/seen'
 
 /** What a job's defects work out: which are open, what their badges say, and what is sent of a new one. */
 
@@ -12,11 +12,11 @@ export const isOpenDefect = ({ status }: Pick<Defect, 'status'>): boolean => OPE
 export const photoPhase = ({ status }: Pick<Defect, 'status'>): 'before' | 'after' =>
   status === 'open' || status === 'assigned' ? 'before' : 'after'
 
-/** What somebody has seen of a defect who signs off that it is mended. */
-export const signedOff = ({ status, photo_set: taken }: Pick<Defect, 'status' | 'photo_set'>): SaveOptions =>
-  taken && (status === 'rectified' || status === 'verified')
-    ? { seen: { photos: [...taken.before, ...taken.after].map(({ id }) => id).sort() } }
-    : {}
+/** What a step of a defect rests on: what is wrong, and for whoever signs it off each photo, too. */
+export function seenOf({ description, status, photo_set: taken }: Defect): Seen {
+  if (!taken || (status !== 'rectified' && status !== 'verified')) return { description }
+  return { description, photos: [...taken.before, ...taken.after].map(({ id }) => id).sort() }
+}
 
 export const statusTone = (status: string): Tone => {
   if (status === 'rectified') return 'blue'

@@ -19,7 +19,7 @@ import {
   filterDefects,
   newDefect,
   photoPhase,
-  signedOff,
+  seenOf,
 } from '@/components/projects/defects-model'
 import { EmptyState, FilterPills, Header, IconButton, Loaded, PullToRefresh, Screen } from '@/components/ui'
 import { AboveKeyboard } from '@/components/ui/above-keyboard'
@@ -89,10 +89,12 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
     const next = DEFECT_NEXT[defect.status]
     if (!next) return
     busy.run(defect.id, "Couldn't update it", async () => {
-      const changed = await defectsApi.setStatus(id, defect.id, next, signedOff(defect)).catch(async (failure) => {
-        if (isOutdated(failure)) await defects.reload()
-        throw failure
-      })
+      const changed = await defectsApi
+        .setStatus(id, defect.id, next, { seen: seenOf(defect) })
+        .catch(async (failure) => {
+          if (isOutdated(failure)) await defects.reload()
+          throw failure
+        })
       defects.show((shown = []) =>
         shown.map((one) => (one.id === defect.id ? { ...one, ...changed, photo_set: one.photo_set } : one)),
       )
