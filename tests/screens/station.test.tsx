@@ -203,6 +203,25 @@ test('a worker is not asked in front of another firm whether to clock in', async
   expect(screen.queryByText(/Hannah/)).toBeNull()
 })
 
+test('who closes the PIN pad on a slow connection takes nobody else their turn later', async () => {
+  await addWorkshop()
+  await openApp('/station', { as: 'owner' })
+  await screen.findByText('Scans record Cut')
+  press(/Panel saw/)
+  await screen.findByText('Sign on with your PIN to start')
+  await signOn('2067')
+  await screen.findByText('Clock Yusuf in?')
+  press('Not now')
+  const arrive = holdAnswers(/\/sign-on$/)
+  await signOn('4815')
+  await screen.findByText('Checking…')
+  fireEvent.click(screen.getAllByRole('button', { name: 'Close' }).at(-1) as HTMLElement)
+  await waitFor(() => expect(screen.queryByText('Checking…')).toBeNull())
+  arrive()
+  await act(() => new Promise((resolve) => setTimeout(resolve, 100)))
+  screen.getByRole('button', { name: 'Yusuf Demir, scanning' })
+})
+
 test('whoever clocks off without a job to name stays signed on', async () => {
   await addWorkshop()
   await openApp('/station', { as: 'owner' })
