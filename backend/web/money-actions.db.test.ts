@@ -96,6 +96,19 @@ test.each<Changed>([
     told: 'to Marlin, was Skylark; amount $50,000, was $500',
   },
   {
+    kind: 'issue_order',
+    add: async ({ job, order }) => {
+      const quote = await firm.add('documents', { project_id: job.id, name: 'Quote.pdf' })
+      const { id } = await firm.add('programme_tasks', { project_id: job.id, name: 'Roof', end_date: '2026-04-20' })
+      // Its day is that of its task, which has the same id here.
+      return order({ id, status: 'draft', quote_document_ids: [quote.id], programme_task_id: id })
+    },
+    table: 'programme_tasks',
+    change: { end_date: '2026-05-20' },
+    amounts: [500, 500],
+    told: 'day 20 May, was 20 Apr',
+  },
+  {
     kind: 'approve_work_order_variation',
     add: async ({ order }) => {
       const { id: work_order_id, project_id } = await order({ status: 'issued' })
@@ -125,7 +138,7 @@ test.each<Changed>([
     amounts: [90, 90],
     told: 'still to come $4,000, was not set',
   },
-])('$kind: what has changed is decided once it has been seen', async (about) => {
+])('$kind of $table: what has changed is decided once it has been seen', async (about) => {
   const { kind, payload = {}, table, change, told } = about
   const [amount, changed] = about.amounts
   const { id: subject_id } = await about.add(await aJob())

@@ -44,7 +44,8 @@ create or replace function platform.rests_on(proposal platform.money_proposals) 
       select jsonb_build_object('amount', platform.dollars(work_order.value),
         'to', coalesce(company.name, work_order.assignee_name),
         'section', coalesce(trim(work_order.section), ''), 'scope', coalesce(trim(work_order.scope), ''),
-        'day', coalesce(work_order.due_date, work_order.need_by_date), 'goods', (
+        -- Without a day of its own it is issued with that of its task.
+        'day', coalesce(work_order.due_date, task.end_date, work_order.need_by_date), 'goods', (
           select string_agg(line.words, ', ' order by line.description, line.words)
           from (
             select description, concat_ws(' ', trim_scale(qty), unit, description) as words
@@ -52,6 +53,7 @@ create or replace function platform.rests_on(proposal platform.money_proposals) 
           ) line
         ))
       from public.work_orders work_order left join public.companies company on company.id = work_order.assignee_id
+        left join public.programme_tasks task on task.id = work_order.programme_task_id
       where work_order.id = proposal.subject_id and work_order.organisation_id = proposal.organisation_id
     )
     when proposal.kind = 'approve_work_order_variation' then (
