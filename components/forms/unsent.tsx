@@ -77,14 +77,18 @@ export interface UnsentRowProps {
   onThrowAway: () => void
 }
 
+/** The number of letters that fit well beside the buttons. */
+const SHORT = 60
+
 export function UnsentRow({ text, sending, disabled = false, onSend, onThrowAway }: UnsentRowProps) {
   const textScale = useTextScale()
   return (
     <View style={styles.work}>
       <Text
         role="status"
-        numberOfLines={Math.ceil(3 * textScale)}
-        style={[type.bodySmall, styles.text, { flexBasis: 90 * textScale }]}
+        numberOfLines={Math.ceil(6 * textScale)}
+        // Somebody's own words are read before they go out again: long ones have the buttons below them.
+        style={[type.bodySmall, styles.text, { flexBasis: text.length > SHORT ? '95%' : 90 * textScale }]}
       >
         {text}
       </Text>
@@ -106,7 +110,7 @@ const styles = StyleSheet.create({
     flexWrap: 'wrap',
     justifyContent: 'flex-end',
     alignItems: 'center',
-    gap: 8,
+    rowGap: 8,
     minHeight: 56,
     paddingVertical: 6,
     paddingLeft: 12,
@@ -116,5 +120,5 @@ const styles = StyleSheet.create({
   },
   buttons: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   // The name of a file may have no space to break it at.
-  text: { flexGrow: 1, flexShrink: 1, minWidth: 0, color: tones.amber.fg },
+  text: { flexGrow: 1, flexShrink: 1, minWidth: 0, paddingRight: 8, color: tones.amber.fg },
 })

@@ -7,6 +7,7 @@ import { errorMessage, fieldOf } from '@/client/requests/api-error'
 import { isSureToThrowAway } from '@/components/forms/throw-away'
 import { UnsentRow } from '@/components/forms/unsent'
 import { useForm } from '@/components/forms/use-form'
+import { useTextScale } from '@/components/ui/text-scale'
 import { spacing } from '@/components/ui/theme'
 import type { LabelToken } from '@/domain/workshop/label-words'
 import type { StationHere } from './use-station'
@@ -57,9 +58,11 @@ const listed = (): string =>
 /** The reports that are on their way or found no signal, also those of parts that came before the last one. */
 export function UnsentReports({ station }: { station: StationHere }) {
   const names = useSyncExternalStore(onKeptChange, listed, listed)
+  const textScale = useTextScale()
   if (names === '') return null
   return (
-    <ScrollView style={styles.place} contentContainerStyle={styles.list}>
+    // The camera has to see something too.
+    <ScrollView style={{ flexGrow: 0, maxHeight: 150 * textScale }} contentContainerStyle={styles.list}>
       {names.split('\n').map((name) => {
         const [, by, token = ''] = REPORT.exec(name) ?? []
         return <UnsentReport key={name} station={station} by={by} token={token} />
@@ -90,8 +93,4 @@ function UnsentReport({ station, by, token }: UnsentReportProps) {
   )
 }
 
-const styles = StyleSheet.create({
-  // The camera has to see something too.
-  place: { flexGrow: 0, maxHeight: 150 },
-  list: { gap: 8, paddingHorizontal: spacing.md },
-})
+const styles = StyleSheet.create({ list: { gap: 8, paddingHorizontal: spacing.md } })
