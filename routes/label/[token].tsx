@@ -60,7 +60,9 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
     label.reload,
   )
   const issue = useForm(`report on ${token}`, NO_ISSUE)
-  const fault = useForm(`failed QA of ${token}`, NO_FAULT)
+  const faultName = `failed QA of ${token}`
+  const fault = useForm(faultName, NO_FAULT)
+  const { form: tapped } = useParams<{ form?: string }>()
   const photos = useStagePhotos(token)
 
   const { reload } = label
@@ -203,6 +205,8 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
               {(shown) => {
                 const { tag, actions = [] } = shown
                 const stages = (showsStages(tag) && tag.stages?.stages) || []
+                // Where it was pressed, unless somebody comes from Today to look for it.
+                const isFaultInCard = tapped !== faultName && stages.some(isQa)
                 return (
                   <ScrollView
                     keyboardShouldPersistTaps="handled"
@@ -220,7 +224,7 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
                         <PinField pin={pin} onChange={setPin} />
                       </Card>
                     )}
-                    {!stages.some(isQa) && waitingFault}
+                    {!isFaultInCard && waitingFault}
                     {waitingPhotos(({ stageId }) => !stages.some(({ id }) => id === stageId))}
                     <StationButtons
                       key={tag.view}
@@ -240,7 +244,7 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
                       onPhoto={addPhoto}
                       footOf={(stage) => (
                         <>
-                          {isQa(stage) && waitingFault}
+                          {isFaultInCard && isQa(stage) && waitingFault}
                           {waitingPhotos(({ stageId }) => stageId === stage.id)}
                         </>
                       )}
