@@ -10,10 +10,10 @@ test('of long words all that differs is told, and of those before as much as is 
       shown_on: { amount: 500, scope: now, section: 'Roofing' },
     })
   expect(changes(`${scope} us, and the skip too.`, `${scope} others.`)).toBe(
-    'scope …drawn. Scaffold by others., was …drawn. Scaffold by us, and the skip too.; section Roofing, was not set',
+    'section Roofing, was not set; scope …drawn. Scaffold by others., was …drawn. Scaffold by us, and the skip too.',
   )
   expect(changes(`${scope} us. ${rest}`, `${scope} others. ${rest}`)).toBe(
-    'scope …drawn. Scaffold by others. Clean up each day,…, was …drawn. Scaffold by us. Clean up each day,…; section Roofing, was not set',
+    'section Roofing, was not set; scope …drawn. Scaffold by others. Clean up each day,…, was …drawn. Scaffold by us. Clean up each day,…',
   )
   // Two changes far apart.
   expect(changes(`${scope} us. ${rest}`, `${scope} others. ${rest} Not on Fridays.`)).toContain(

@@ -66,6 +66,8 @@ export const changesOf = ({ proposed_on: before, shown_on: now }: OnBasis): stri
       const was = cutWithEllipsis(wordsOf(before?.[name], value), SHORT_TEXT)
       return `${name} ${wordsOf(value, before?.[name])}, was ${was}`
     })
+    // Nobody looks for an amount below a long scope.
+    .sort((one, other) => one.length - other.length)
     .join('; ')
 
 /** The proposal with its figures as they were last shown. */
