@@ -14,7 +14,6 @@ import { isUnsentPlace, photosText, type Unsent, unsentAt, unsentScreen } from '
 import type { Here } from '@/components/ui/here'
 import { CAPTURE_ENTRY_TILE, isCaptureEntryKind } from '@/domain/documents/capture-kinds'
 import { isRecord } from '@/domain/shared/schema'
-import { isId } from '@/domain/shared/tokens'
 
 /** What was to be sent and hasn't got through, or was captured, wherever on this phone it waits. */
 export interface NotSent {
@@ -35,13 +34,14 @@ const isFile = (value: unknown): boolean => isRecord(value) && typeof value.uri 
 const partsOf = (value: unknown): unknown[] =>
   typeof value === 'object' && value !== null && !isFile(value) ? Object.values(value).flatMap(partsOf) : [value]
 
-/** What somebody typed, rather than what they picked from a list: that stands in a form as one word. */
+/** What was picked stands in a form as an id, or as a word like "today" or "near_miss". */
+const isTyped = (part: unknown): part is string =>
+  typeof part === 'string' && /\p{L}/u.test(part) && !/^[a-z\d_-]+$/.test(part)
+
 function wordsIn(values: object): string | undefined {
-  const parts = partsOf(values).filter((part) => !isId(part))
-  const texts = parts.flatMap((part) => (typeof part === 'string' && /\p{L}/u.test(part) ? [part.trim()] : []))
+  const parts = partsOf(values)
   const photos = parts.filter(isFile)
-  const own = texts.find((text) => /\s/.test(text))
-  return own ?? (photos.length > 0 ? photosText(photos) : texts.find((text) => !text.includes('_')))
+  return parts.find(isTyped)?.trim() ?? (photos.length > 0 ? photosText(photos) : undefined)
 }
 
 const CAPTURED_AS = { progress: 'site diary', defect: 'defects' } as const

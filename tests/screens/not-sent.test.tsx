@@ -2,10 +2,15 @@ import { act, fireEvent, screen, waitFor } from '@testing-library/react'
 import { router } from 'expo-router'
 import { expect, test, vi } from 'vitest'
 import { AI_CONSENT_VERSION } from '@/client/ai-consent'
-import { keptValues } from '@/client/kept'
+import { keptValue, keptValues } from '@/client/kept'
 import { camera } from '@/client/platform/camera'
 import { keptFiles } from '@/client/platform/kept-files'
 import { keyValueStore } from '@/client/platform/key-value-store'
+import { notSent } from '@/components/forms/not-sent'
+import { EMPTY_RECEIPT } from '@/components/projects/receive-model'
+import { EMPTY_ANSWER } from '@/components/projects/rfi-forms'
+import { EMPTY_RFI } from '@/components/projects/rfis-model'
+import { EMPTY_VARIATION } from '@/components/projects/variations-model'
 import { failNext, holdAnswers, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
@@ -68,4 +73,21 @@ test('what waits is thrown away on Today too, and is not listed there while it i
   }
   expect(screen.queryByText('not sent yet')).toBeNull()
   expect(JSON.stringify([...keptValues()])).not.toMatch(/Ring 40|1 photo/)
+})
+
+const PHOTO = { uri: 'blob:1', type: 'image/jpeg', name: 'IMG_1.jpg' }
+
+test.each([
+  ['Beam', { ...EMPTY_RFI, subject: 'Beam', photos: [PHOTO] }],
+  ['Skylight', { ...EMPTY_VARIATION, title: 'Skylight ', reason: 'scope_omission' }],
+  ['D90233', { ...EMPTY_RECEIPT, filledOn: '2026-03-10', docket: 'D90233', key: 'rmk3f' }],
+  ['1 photo', { ...EMPTY_ANSWER, photos: [PHOTO] }],
+  // Where it waits says more than a figure.
+  ['PO-0012', { ...EMPTY_RECEIPT, filledOn: '2026-03-10', quantities: { joists: '1,200' }, key: 'rmk3f' }],
+])('what waits is listed as %s', (what, values) => {
+  const tried = { at: '2026-03-10T00:00:00Z', from: { pathname: '/', title: 'PO-0012', eyebrow: 'receive' } }
+  const { set } = keptValue<object | null>('a form', null)
+  set({ saveId: 'one', values, tried }, false)
+  expect(notSent().map((one) => one.what)).toEqual([what])
+  set(null, false)
 })
