@@ -240,11 +240,16 @@ export const receiptLine = (receipt: Receipt) => ({
 const goodsOf = ({ lines }: Pick<OrderReceipts, 'lines'>): string =>
   JSON.stringify(lines.map(({ id, description, unit }) => [id, description, unit].join(' ')).sort())
 
-/** What to say when the lines that were filled in are not those of the order any more. */
-export const changedMeanwhile = (shown: OrderReceipts, now: OrderReceipts, key: string): string | null =>
-  goodsOf(shown) === goodsOf(now) || hasArrived(now, key)
-    ? null
-    : 'Its lines are others than when you opened it. Check the quantities, then press Record receipt again.'
+/** What to say when the order is with another supplier by now, or the lines that were filled in are not its lines any more. */
+export function changedMeanwhile(shown: OrderReceipts, now: OrderReceipts, key: string): string | null {
+  const { assignee_name: supplier } = now.order
+  const changes = [
+    supplier !== shown.order.assignee_name && `It is with ${supplier || 'nobody'} by now.`,
+    goodsOf(shown) !== goodsOf(now) && 'Its lines are others than when you opened it.',
+  ].filter(Boolean)
+  if (changes.length === 0 || hasArrived(now, key)) return null
+  return `${changes.join(' ')} Check the quantities, then press Record receipt again.`
+}
 
 /** What to say about a receipt that is new since the order was shown, and isn't the one with this key. */
 export function recordedMeanwhile(shown: OrderReceipts, now: OrderReceipts, key: string): string | null {

@@ -264,6 +264,13 @@ test('goods are not booked on lines that have taken the place of those that were
   await screen.findByText(/^Its lines are others than when you opened it/)
   press('OK')
   await waitFor(() => expect(quantity('Screws').value).toBe('2'))
+  // Then somebody else is to bring them.
+  const { id: assignee_id } = await firm.add('companies', { name: 'Marlin' })
+  await firm.admin.from('work_orders').update({ assignee_id }).eq('po_number', 'PO-1')
+  press('Record receipt')
+  await screen.findByText(/^It is with Marlin by now/)
+  press('OK')
+  await screen.findByText('PO-1 · Marlin')
   press('Record receipt')
   await screen.findByText('Order received in full')
   expect(await booked()).toEqual({ received: [100, 2], receipts: 1 })

@@ -52,7 +52,9 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
       <Header
         back
         eyebrow="receive"
-        title={[view?.order.po_number, supplier].filter(Boolean).join(' · ') || 'Purchase order'}
+        title={
+          [view?.order.po_number, view?.order.assignee_name ?? supplier].filter(Boolean).join(' · ') || 'Purchase order'
+        }
         titleLines={3}
         subtitle={view ? [view.order.section, name].filter(Boolean).join(' · ') : LINE_TO_COME}
       />
