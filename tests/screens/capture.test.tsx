@@ -535,6 +535,26 @@ test.each([
   expect(screen.queryAllByText('The photo says "47".')).toHaveLength(1 - waiting)
 })
 
+test('a site photo with words stays with them while a receipt is photographed', async () => {
+  const shoot = (name: string) => pick.mockResolvedValueOnce([{ uri: `blob:${name}`, type: 'image/png', name }])
+  shoot('slab.png')
+  await openFor(await addJob('Pier'), '&shoot=1')
+  await screen.findByLabelText('Remove this photo')
+  type('Note', 'The slab is poured')
+  press(/^Receipt, /, 'radio')
+  expect(screen.queryByLabelText('Remove this photo')).toBeNull()
+  shoot('receipt $47.png')
+  press('Take a photo')
+  await screen.findByLabelText('Remove this photo')
+  press('Read the receipt')
+  await screen.findByRole('button', { name: 'Confirm and save' })
+  press('Back')
+  press(/^Progress, /, 'radio')
+  press("Add to today's diary")
+  await screen.findByText("On today's diary")
+  expect(await rowsOf('documents')).toMatchObject([{ type: 'Receipt' }, { type: 'Site Photos' }])
+})
+
 test('a docket that was begun without a signal gets its order once there is one', async () => {
   const job = await addJob('Pier')
   await currentFirm().add('work_orders', { project_id: job.id, po_number: 'PO-9', status: 'issued' })
