@@ -96,6 +96,17 @@ test('the site shows who is there and what needs a hand, and is put in order', a
   await expect(siteApi.signOut(again.id, new Date(at('09:00')))).rejects.toMatchObject({ status: 404 })
 })
 
+test('of two sign-ins one goes on, also when somebody signs the other out as they are merged', async () => {
+  const { job, signedIn } = await openSite()
+  const first = await signedIn('Craig', at('06:55'))
+  const again = await signedIn('Craig', at('07:40'))
+  const [twice] = (await siteApi.load(job.id)).duplicates
+  await siteApi.signOut(again.id, new Date(at('07:45')))
+  await expect(siteApi.merge(twice?.shifts ?? [])).rejects.toThrow('They are signed in only once by now.')
+  const [company] = (await siteApi.load(job.id)).roll_call
+  expect(company?.people).toMatchObject([{ shift_id: first.id, hours: 3 + 5 / 60 }])
+})
+
 test('booked for today is whom the programme has on site, by the task itself or by its order', async () => {
   const { job } = await openSite()
   const expects = async (name: string, task: Partial<Row<'programme_tasks'>>, order?: Partial<Row<'work_orders'>>) => {

@@ -1,7 +1,9 @@
+import type { Sql } from '@/backend/services'
 import { maybe } from '@/backend/web/serving/bodies'
 import { demand } from '@/backend/web/serving/permissions'
 import { forFirm, type Route } from '@/backend/web/serving/route'
 import { routes as site } from '@/backend/web/site-home'
+import { type BoardShift, personKey } from '@/domain/costing/board-shift'
 import { SHIFT_ERRORS } from '@/domain/projects/site-shifts'
 import { refuse } from '@/domain/shared/refusals'
 import { number, text } from '@/domain/shared/schema'
@@ -10,6 +12,7 @@ import { isId } from '@/domain/shared/tokens'
 const refuseShift = (code: keyof typeof SHIFT_ERRORS) => refuse(409, SHIFT_ERRORS[code], code)
 const NO_SHIFT = refuse(404, 'This shift is not here any more.')
 const SIGNED_OUT = refuse(409, 'They have signed out already. Pull to refresh.', 'already_signed_out')
+const SIGNED_IN_ONCE = refuse(409, 'They are signed in only once by now. Pull to refresh.', 'signed_in_once')
 
 interface Shift {
   start_time: Date
@@ -17,6 +20,16 @@ interface Shift {
   unpaid_break_minutes: string | null
   auto_closed: boolean | null
   cost_entry_id: string | null
+}
+
+/** Whether whoever works this open shift is signed in on its site more than once. */
+async function isDuplicate(sql: Sql, shiftId: string): Promise<boolean> {
+  const { rows } = await sql.query<BoardShift>(
+    'select * from shifts where end_time is null and project_id = (select project_id from shifts where id = $1)',
+    [shiftId],
+  )
+  const own = rows.find(({ id }) => id === shiftId)
+  return !own || rows.filter((one) => personKey(one) === personKey(own)).length > 1
 }
 
 /** Changes somebody's shift: when it began or ended, and the break in it. */
@@ -46,6 +59,9 @@ const changeShift = forFirm('PATCH /api/timesheets/:id', async (call) => {
     // Whoever still sees them on site would pay them until now.
     if (asked.end_time && end && shift.end_time && !shift.auto_closed && end > shift.end_time) return SIGNED_OUT
     if (end && end < start) return refuseShift('end_before_start')
+    // Of several sign-ins all but the latest close with no hours. Somebody may have ended that one meanwhile.
+    const isMerged = !shift.end_time && end?.getTime() === start.getTime()
+    if (isMerged && !(await isDuplicate(sql, params.id))) return SIGNED_IN_ONCE
     const { unpaid_break_minutes: pause = shift.unpaid_break_minutes } = asked
     const changed = await sql.query(
       `update shifts set start_time = $2, end_time = $3, unpaid_break_minutes = $4 where id = $1
