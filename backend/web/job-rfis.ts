@@ -8,7 +8,7 @@ import { refuseUnseen } from '@/backend/web/serving/seen'
 import { storeDocuments } from '@/backend/web/serving/stored-documents'
 import { closeSettledTask } from '@/backend/web/settled-tasks'
 import { can } from '@/domain/access/permissions'
-import { changeRfi, loadRfi, loadRfis, raiseRfi, rfiSeen } from '@/domain/projects/rfis'
+import { changeRfi, loadRfi, loadRfis, raiseRfi, rfiAsked, rfiSeen } from '@/domain/projects/rfis'
 import { firmDay, isCalendarDay, isIsoDate } from '@/domain/shared/days'
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
@@ -80,13 +80,14 @@ const one = forFirm('GET /api/projects/:id/rfis/:rfi', async (call) => {
   }
 })
 
-/** Whoever is done with an RFI has read all of it: another answer may say the opposite. */
+/** Whoever answers has read the question, and whoever is done with it all of it: another answer may say the opposite. */
 async function refuseUnread(call: FirmCall, projectId: string, rfiId: string): Promise<Refusal | null> {
   const loaded = call.query.has('seen') ? await loadRfi(call.context, projectId, rfiId) : null
   if (!loaded) return null
   const answerIds = loaded.responses.flatMap((answer) => answer.id ?? [])
   const { answers, files } = rfiSeen(loaded.responses, await loadFiles(call, rfiId, answerIds))
   return (
+    refuseUnseen(call, rfiAsked(loaded.rfi), 'The question has changed meanwhile. Read it first, then decide.') ??
     refuseUnseen(call, { answers }, 'It has been answered meanwhile. Read that first, then decide.') ??
     refuseUnseen(call, { files }, 'Its files have changed meanwhile. Look at them first, then decide.')
   )

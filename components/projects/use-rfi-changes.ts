@@ -8,7 +8,7 @@ import { sendOrKeep } from '@/components/forms/unsent-work'
 import { useForm } from '@/components/forms/use-form'
 import { photosText } from '@/components/forms/waiting-work'
 import type { Load } from '@/components/ui/use-load'
-import { type RfiThreadEntry, rfiSeen } from '@/domain/projects/rfis'
+import { type RfiThreadEntry, rfiAsked, rfiSeen } from '@/domain/projects/rfis'
 import { localDay } from '@/domain/shared/days'
 import { EMPTY_ANSWER, EMPTY_CLOSE } from './rfi-forms'
 
@@ -54,7 +54,8 @@ export function useRfiChanges({ projectId, projectName, rfiId, named, shown, sho
   const answer = useForm(`answer to rfi ${rfiId}`, EMPTY_ANSWER)
   const close = useForm(`close rfi ${rfiId}`, EMPTY_CLOSE)
   const [isBusy, setBusy] = useState(false)
-  const seen = shown && rfiSeen(shown.responses, shown.files)
+  const asked = shown && rfiAsked(shown.rfi)
+  const seen = shown && { ...asked, ...rfiSeen(shown.responses, shown.files) }
 
   async function save(request: () => Promise<RfiChanged>): Promise<RfiChanged | null> {
     setBusy(true)
@@ -97,7 +98,7 @@ export function useRfiChanges({ projectId, projectName, rfiId, named, shown, sho
     const change: RfiChange = { action: 'respond', response, ...(from && { responded_by: from }) }
     return save(() =>
       answer.send(async (saveId, happenedAt) => {
-        const recorded = await rfisApi.act(projectId, rfiId, change, { saveId, happenedAt })
+        const recorded = await rfisApi.act(projectId, rfiId, change, { saveId, happenedAt, seen: asked })
         const answerId = recorded.response_id ?? null
         const shownAs = { id: answerId, response, responded_by: from || null, responded_date: localDay(happenedAt) }
         // At once, so that whoever then closes the RFI has seen their own answer.

@@ -192,7 +192,12 @@ export function rfiResponseThread(
   return thread
 }
 
-/** What somebody has read who closes, withdraws or reopens an RFI. */
+/** What somebody has read who answers an RFI. */
+export const rfiAsked = ({ subject, description }: Pick<Rfi, 'subject' | 'description'>): Seen => ({
+  question: [textOf(subject), textOf(description)],
+})
+
+/** What somebody has read besides who closes, withdraws or reopens it. */
 export const rfiSeen = (responses: readonly RfiThreadEntry[], files: readonly { id: string }[]): Seen => ({
   answers: responses.map(({ response }) => response),
   files: files.map(({ id }) => id).sort(),

@@ -128,6 +128,26 @@ test('whoever records an answer closes the RFI with it, also before it was read 
   await screen.findByText(/^Closed 10 Mar/)
 })
 
+test('an answer is to the question that was read', async () => {
+  const firm = currentFirm()
+  const job = await addJob()
+  const rfi = await firm.add('rfis', { project_id: job.id, rfi_number: 'RFI-004', subject: 'Is 240 deep enough?' })
+  await openApp(`/project/${job.id}/rfi/${rfi.id}`, { as: 'owner' })
+  await screen.findByText('Is 240 deep enough?')
+  press('Record response')
+  write('In their words', 'Yes')
+  await firm.admin.from('rfis').update({ subject: 'Must it be 360 deep?' }).eq('id', rfi.id)
+  press('Save the answer')
+  await screen.findByText('The question has changed meanwhile. Read it first, then decide.')
+  press('OK')
+  await screen.findByText('Must it be 360 deep?')
+  write('In their words', 'No, 240 will do')
+  press('Save the answer')
+  await screen.findByText('No, 240 will do')
+  const { data } = await firm.admin.from('rfi_responses').select('response')
+  expect(data).toEqual([{ response: 'No, 240 will do' }])
+})
+
 test('an RFI is closed over no answer that came while somebody was closing it', async () => {
   const firm = currentFirm()
   const job = await addJob()
