@@ -12,6 +12,7 @@ import {
   firstPlace,
   formAt,
   hasWords,
+  isTypedIn,
   type PaperPhoto,
   placeToBegin,
   waitingAt,
@@ -52,7 +53,7 @@ export function useCapture(params: CaptureParams) {
   }, [job?.id, isBegun])
 
   /** Also one that this person may not record any more, which no note gets among. */
-  const isPaper = paperKind !== null || form.typedAs !== null
+  const isPaper = paperKind !== null || isTypedIn(form)
   const isNote = !isPaper && (form.note.trim() !== '' || (mode === 'progress' && form.photos.length > 0))
   const canSave = job !== null && jobPicker.jobs !== undefined && (paperKind !== null || isNote) && !isWithheld
   const note = useNoteSending({
@@ -126,14 +127,14 @@ export function useCapture(params: CaptureParams) {
     },
     removePhoto: (photo: PaperPhoto) => {
       const photos = form.photos.filter((other) => other !== photo)
-      const isNextPaper = paperKind !== null && form.typedAs !== null && photos.length > 0 && photo === form.photos[0]
+      const isNextPaper = isTypedIn(form) && photos.length > 0 && photo === form.photos[0]
       change({ kind: mode, photos: isNextPaper ? [] : photos })
       if (isNextPaper) beginNextPaper(photos)
     },
     /** Only the person knows whether what they typed before stands on the photo. */
     addFirstPhotos: async (pick: () => Promise<readonly PhotoFile[]>) => {
       const photos = await addPhotos(pick, { replace: true })
-      if (!paperKind || !form.typedAs || photos.length === 0 || (await isSamePaper(paperKind))) return
+      if (!paperKind || !isTypedIn(form) || photos.length === 0 || (await isSamePaper(paperKind))) return
       change({ photos: [] })
       beginNextPaper(photos)
     },

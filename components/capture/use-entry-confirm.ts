@@ -89,10 +89,7 @@ export function useEntryConfirm({ kind, projectId, projectName, canFile, draft, 
   const { values, refused } = typedEntry(form, entry, today)
 
   const changeTyped = (next: (typed: EntryValues) => EntryValues) =>
-    draft.change((now) => {
-      const typed = next(now.typed)
-      return { kind, typed, typedAs: Object.keys(typed).length > 0 ? kind : null }
-    })
+    draft.change(({ typed }) => ({ kind, typed: next(typed) }))
 
   const save = async () => {
     if (isBusy || refused.size > 0) return
