@@ -165,6 +165,20 @@ test.each<Changed>([
   expect(await moneyApi.approve(id, '', now)).toMatchObject({ status: 'applied', ...now })
 })
 
+test('what was written for one company does not go to another that has the order by now', async () => {
+  const { job, order } = await aJob()
+  const quote = await firm.add('documents', { project_id: job.id, name: 'Quote.pdf' })
+  const { id: subject_id } = await order({ status: 'draft', quote_document_ids: [quote.id] })
+  const payload = { recipient_email: 'sam@skylark.example', message: 'Hi Sam, at your price.' }
+  const id = await propose({ kind: 'issue_order', subject_id, payload })
+  const marlin = await firm.add('companies', { name: 'Marlin', roles: ['subcontractor'], email: 'a@marlin.example' })
+  await firm.admin.from('work_orders').update({ assignee_id: marlin.id }).eq('id', subject_id)
+  await moneyApi.open()
+  expect(await moneyApi.approve(id)).toMatchObject({ status: 'applied' })
+  const [sent] = await mails()
+  expect(sent).toMatchObject({ party: 'a@marlin.example', body: expect.not.stringContaining('Sam') })
+})
+
 test.each<[string, MoneyProposal['kind'], string, string]>([
   ['a bill synced with the bookkeeping', 'approve_cost_entry', 'cost_entries', 'gst_amount = 0, amount = 128.571'],
   ['an order saved again', 'issue_order', 'work_orders', "section = 'Roofing ', value = 500.00"],

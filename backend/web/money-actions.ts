@@ -233,6 +233,8 @@ const issueOrderAlone: Action = async (call, orderId, proposal) => {
     status: 'issued',
     due_date: order.due_date,
   })
+  // What was written for one company doesn't go to another that has the order by now.
+  const written = proposal.proposed_on?.to === proposal.shown_on?.to ? payload : {}
   const issued = await issuePackage(call, {
     project_id: order.project_id,
     work_order_id: order.id,
@@ -242,10 +244,10 @@ const issueOrderAlone: Action = async (call, orderId, proposal) => {
     // An order that nobody has priced is worth 0, which is no price to send.
     value: order.value || null,
     due_date: due_date ?? order.need_by_date,
-    recipients: [{ id: order.assignee_id, email: textOf(payload.recipient_email) || null }],
-    subject: textOf(payload.subject) || null,
-    notes: textOf(payload.message) || null,
-    attachment_document_ids: idsIn(payload.attachment_document_ids),
+    recipients: [{ id: order.assignee_id, email: textOf(written.recipient_email) || null }],
+    subject: textOf(written.subject) || null,
+    notes: textOf(written.message) || null,
+    attachment_document_ids: idsIn(written.attachment_document_ids),
   })
   if ('error' in issued) throw new BadRequest(issued.error)
   // An order whose e-mail has gone can still have failed to be issued.
