@@ -1,6 +1,7 @@
 import { router } from 'expo-router'
 import { useEffect } from 'react'
 import { areAlertTapsHeld } from '@/client/alert-taps'
+import { onFrontChange } from '@/client/platform/app-state'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import {
   type AlertTap,
@@ -9,7 +10,7 @@ import {
   type PushPermission,
 } from '@/client/platform/push-notifications'
 import { api } from '@/client/requests/api'
-import { errorMessage } from '@/client/requests/api-error'
+import { errorMessage, isInDoubt } from '@/client/requests/api-error'
 import { forAsker, onGone } from '@/client/requests/asker'
 import { orAfter } from '@/client/requests/time-limit'
 import { REQUEST_LIMIT_MS } from '@/client/requests/timed-fetch'
@@ -91,9 +92,30 @@ export async function syncPushRegistration({ prompt }: { prompt: boolean }): Pro
     await keyValueStore.setItem(DEVICE_KEY, JSON.stringify({ token, id })).catch(ignored)
     return { state: 'on', id }
   } catch (failure) {
+    // Without an answer, what was so is so still.
+    const id = isInDoubt(failure) ? await thisPhoneId() : null
+    if (id) return { state: 'on', id }
     const reason = failure instanceof Error ? errorMessage(failure) : 'Could not turn alerts on.'
     return { state: 'off', canAsk: true, reason }
   }
+}
+
+/** It may succeed the next time. */
+export const hasFailed = (result: PushRegistration): result is { state: 'off'; canAsk: true; reason: string } =>
+  result.state === 'off' && result.canAsk && result.reason !== undefined
+
+/** Registers this phone for whoever has come in: on a bad line once the app comes back. Gives back what ends that. */
+export function registerWhenPossible(): () => void {
+  let isDue = true
+  const register = async () => {
+    if (!isDue) return
+    isDue = false
+    isDue = hasFailed(await syncPushRegistration({ prompt: false }))
+  }
+  register()
+  return onFrontChange((inFront) => {
+    if (inFront) register()
+  })
 }
 
 async function permissionFor(facility: PushFacility, prompt: boolean): Promise<PushPermission> {
