@@ -8,6 +8,8 @@ import { newId } from '@/domain/shared/tokens'
 export interface KeptQuestion extends Question {
   chat?: string
   foundNoSignal?: boolean
+  /** Another chat has taken it over and asked it. */
+  isAsked?: boolean
 }
 
 const NONE: readonly KeptQuestion[] = []
@@ -25,12 +27,16 @@ function distinct(questions: readonly Question[]): Question[] {
   return [...new Map(questions.map((question) => [keyOf(question), question])).values()]
 }
 
+const isPartOf = ({ text, files }: Question, whole: Question): boolean =>
+  whole.text.includes(text) && files.every((file) => whole.files.some(({ uri }) => uri === file.uri))
+
 /** Puts what was kept into the composer, and keeps what stands in it from then on. Ends with the function it gives back. */
 export function keepQuestion(talk: Conversation, attached: Attachments): () => void {
   const kept = keptValue('question', NONE)
   const chat = newId()
   const parts = () => [talk.now().text, talk.now().unsent, attached.now().files, talk.now().foundNoSignal] as const
   let before = parts()
+  let takenOver: readonly KeptQuestion[] = []
 
   const mine = (): KeptQuestion => {
     const [text, unsent, files, foundNoSignal] = parts()
@@ -47,18 +53,35 @@ export function keepQuestion(talk: Conversation, attached: Attachments): () => v
       (left) => left.length > 0,
     )
   }
+  /** Where it was taken over from, it may still stand, as in a tab that sleeps: it must not be asked there again. */
+  const tellOthers = (asked: Question) => {
+    const known = takenOver.filter((one) => isPartOf(one, asked))
+    if (known.length === 0) return
+    kept.set((now) => {
+      // What has been written there since is another question.
+      const left = listOf(now).filter(
+        (one) => !one.isAsked && !known.some((other) => other.chat === one.chat && isPartOf(one, other)),
+      )
+      const told = known.filter(({ chat }) => !left.some((one) => one.chat === chat))
+      return [...left, ...told.map(({ chat }) => ({ ...NO_QUESTION, chat, isAsked: true }))]
+    })
+  }
   // A reply that streams in changes the conversation many times a second.
   const keep = () => {
     const now = parts()
     if (now.every((part, at) => part === before[at])) return
+    const [text, unsent, files] = now
+    const left = before[1]
     before = now
     keepMine()
+    if (left && !unsent && !isPartOf(left, { text, files })) tellOthers(left)
     // What is written next has not been sent.
     if (isEmpty(mine())) talk.change({ foundNoSignal: false })
   }
   const restore = () => {
-    const others = listOf(kept.read()).filter((other) => other.chat !== chat)
+    const others = listOf(kept.read()).filter((other) => other.chat !== chat && !other.isAsked)
     if (others.length === 0) return
+    takenOver = [...takenOver, ...others]
     const inComposer = { text: talk.now().text, files: attached.now().files }
     const { text, files } = distinct([...others, inComposer]).reduce(joined)
     attached.change({ files })
@@ -69,7 +92,11 @@ export function keepQuestion(talk: Conversation, attached: Attachments): () => v
 
   /** A tab that opens takes over what it finds, and may throw it away there. Here it still stands in the composer. */
   const keepOn = () => {
-    if (!isEmpty(mine()) && !listOf(kept.read()).some((one) => one.chat === chat)) keepMine()
+    const own = listOf(kept.read()).find((one) => one.chat === chat)
+    if (own?.isAsked) {
+      attached.change({ files: [] })
+      talk.change({ text: '', foundNoSignal: false })
+    } else if (!isEmpty(mine()) && !own) keepMine()
   }
 
   const leave = [talk.onChange(keep), attached.onChange(keep), onKeptChange(keepOn)]
