@@ -12,6 +12,7 @@ import {
 import { emptyForm, type Filled, isOnItsWay } from '@/components/forms/use-form'
 import { isUnsentPlace, photosText, type Unsent, unsentAt, unsentScreen } from '@/components/forms/waiting-work'
 import type { Here } from '@/components/ui/here'
+import { areStagePhotos, type StagePhotoToSend, stagePhotosSending } from '@/components/workshop/waiting-photos'
 import { CAPTURE_ENTRY_TILE, isCaptureEntryKind } from '@/domain/documents/capture-kinds'
 import { isRecord } from '@/domain/shared/schema'
 
@@ -71,6 +72,10 @@ const asked = ({ chat = '', text, files }: KeptQuestion): NotSent => ({
   at: { pathname: '/(tabs)/chat', title: 'Ask Tarnel', eyebrow: null },
 })
 
+/** It stands at its label. */
+const photographed = ({ id, of, from }: StagePhotoToSend): NotSent[] =>
+  from && !stagePhotosSending().read().includes(id) ? [{ id, what: `A photo of ${of}`, at: from }] : []
+
 function waitingIn([name, value]: [string, unknown]): NotSent[] {
   if (isUnsentPlace(name)) {
     const { sending, hidden } = unsentAt(name)
@@ -79,6 +84,7 @@ function waitingIn([name, value]: [string, unknown]): NotSent[] {
       .filter(({ id }) => !onTheirWay.includes(id))
       .map(({ id, what, work }) => ({ id, what, at: unsentScreen(work), keptAs: name }))
   }
+  if (areStagePhotos(name)) return (value as readonly StagePhotoToSend[]).flatMap(photographed)
   if (!isForm(value) || isOnItsWay(name, value.saveId)) return []
   const { saveId, values, tried } = value
   const place = placeOfForm(name)

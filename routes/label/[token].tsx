@@ -32,10 +32,11 @@ import { Stages, typedMeasure } from '@/components/workshop/label-stages'
 import { ResultNotice, WithNews } from '@/components/workshop/result-notice'
 import { SitePanel } from '@/components/workshop/site-panel'
 import { PinField } from '@/components/workshop/site-sign-on'
-import { photoKey, type StagePhotoToSend, useStagePhotos, WaitingPhotos } from '@/components/workshop/stage-photos'
+import { photoKey, useStagePhotos, WaitingPhotos } from '@/components/workshop/stage-photos'
 import { StationButtons } from '@/components/workshop/station-buttons'
 import { useRecording } from '@/components/workshop/use-recording'
 import { useSendOnce } from '@/components/workshop/use-send-once'
+import type { StagePhotoToSend } from '@/components/workshop/waiting-photos'
 import type { LabelCheck, LabelStage, LabelTag } from '@/domain/workshop/label-tag'
 import type { ScanAction } from '@/domain/workshop/label-words'
 import { makingStageLabel } from '@/domain/workshop/making-stages'
@@ -141,11 +142,12 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
     })
 
   const sendPhoto = async ({ id, stageId, checkId, photo }: StagePhotoToSend) => {
-    await labelsApi.photo(token, stageId, photo, { checkId, proof, saveId: id }).catch((failure) => {
-      // Only the PIN can be another one than at the first try: the photo is there.
-      if (!wasSavedBefore(failure)) throw asFailedSave(failure)
-    })
-    photos.remove(id)
+    await photos.send(id, () =>
+      labelsApi.photo(token, stageId, photo, { checkId, proof, saveId: id }).catch((failure) => {
+        // Only the PIN can be another one than at the first try: the photo is there.
+        if (!wasSavedBefore(failure)) throw asFailedSave(failure)
+      }),
+    )
     return 'Photo added to the stage.'
   }
   const addPhoto = ({ id: stageId, stage }: LabelStage, check?: LabelCheck) => {

@@ -85,7 +85,10 @@ test('a unit is worked on at its label; what finds no signal waits, and the labe
   await screen.findByText("A photo of Finishing didn't upload.")
   await screen.findByText(/^This may have changed since\. Network error/)
   press('Retry')
-  press('Send again')
+  await waitFor(() => expect(screen.queryByText(/^This may have changed/)).toBeNull())
+  act(() => router.replace('/(tabs)/home'))
+  fireEvent.click(await screen.findByRole('button', { name: /^A photo of Finishing.*Pantry/ }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Send again' }))
   await screen.findByText('Photo added to the stage.')
   await screen.findByText('1 photo on this stage')
 
