@@ -1,6 +1,7 @@
-import type { Ref } from 'react'
+import { type Ref, useState } from 'react'
 import {
   ActivityIndicator,
+  Platform,
   ScrollView,
   type StyleProp,
   StyleSheet,
@@ -191,12 +192,15 @@ export interface FieldProps extends TextInputProps {
 
 export function Field({ label, style, multiline, ...input }: FieldProps) {
   const textScale = useTextScale()
+  const [atEnd] = useState({ start: input.value?.length ?? 0 })
   return (
     <View>
       {label !== undefined && <Text style={styles.fieldLabel}>{label.toLowerCase()}</Text>}
       <TextInput
         aria-label={label ?? input.placeholder}
         placeholderTextColor={colors.textGhost}
+        // In a browser, whoever goes on with a half-written note would type before its first word.
+        selection={Platform.OS === 'web' && input.autoFocus ? atEnd : undefined}
         {...input}
         multiline={multiline}
         style={[
