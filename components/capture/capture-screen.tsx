@@ -31,7 +31,6 @@ import { useMoves } from '@/components/ui/settled'
 import { colors, glass, spacing, type } from '@/components/ui/theme'
 import { useTileWidth } from '@/components/ui/tile-width'
 import { useParams } from '@/components/ui/use-params'
-import { ASK_ADMIN } from '@/components/ui/withheld'
 import { CAPTURE_ENTRY_KINDS, CAPTURE_ENTRY_TILE } from '@/domain/documents/entry-state'
 
 /** The quick way to record something from site: photos, what they are, the job, and save. */
@@ -70,11 +69,10 @@ interface PartProps {
 }
 
 function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | null }) {
-  const { mode, form, canFile, isWithheld, canSave, saving, save, error, jobs, picked, isPicking } = capture
+  const { mode, form, canFile, withheld, canSave, saving, save, error, jobs, picked, isPicking } = capture
   // The first time it isn't known how many papers this person may record.
   const isBelowPapers = useBelow(!capture.isFirstLook)
-  const lacksJob =
-    !isWithheld && isBelowPapers && openedFor === null && !picked && jobs !== undefined && jobs.length > 0
+  const lacksJob = !withheld && isBelowPapers && openedFor === null && !picked && jobs !== undefined && jobs.length > 0
   const { label, icon } = captureButton(mode, form.photos.length > 0, canFile)
   const isListOpen = isBelowPapers && jobs !== undefined && (isPicking || !picked)
   // Fewer papers than there was room for draw the jobs up.
@@ -90,12 +88,10 @@ function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | n
               {error}
             </Notice>
           )}
-          {isWithheld && (
-            <Notice icon="lock-closed-outline">{`You can't log ${mode === 'defect' ? 'defects' : 'diary notes'}. ${ASK_ADMIN}`}</Notice>
-          )}
+          {withheld && <Notice icon="lock-closed-outline">{withheld}</Notice>}
           {/* The list of jobs may lie below the fold. */}
           {lacksJob && <Text style={styles.lack}>Choose the job.</Text>}
-          {!isWithheld && (
+          {!withheld && (
             <Button variant="accent" icon={icon} label={label} disabled={!canSave} loading={saving} onPress={save} />
           )}
         </>
@@ -132,7 +128,7 @@ function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | n
             )}
           </>
         }
-        ListFooterComponent={isBelowPapers && !isWithheld ? <Details capture={capture} /> : null}
+        ListFooterComponent={isBelowPapers && !withheld ? <Details capture={capture} /> : null}
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={[styles.page, lacksJob && styles.aboveLack]}
       />

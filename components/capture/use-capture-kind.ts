@@ -3,7 +3,7 @@ import { entriesApi } from '@/client/entries-api'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { ApiError } from '@/client/requests/api-error'
 import { type CaptureMode, captureModeOf } from '@/components/capture/capture-model'
-import { useRights } from '@/components/ui/withheld'
+import { ASK_ADMIN, useRights } from '@/components/ui/withheld'
 import { canFileFor, captureKindsFor, type EntryKindOffer, isCaptureEntryKind } from '@/domain/documents/entry-state'
 
 const ENTRY_KINDS = 'tarnel.capture.entryKinds'
@@ -25,8 +25,11 @@ export function useCaptureKind(wanted: string | undefined) {
     /** Nobody knows yet which papers are offered. */
     isFirstLook: kinds === undefined,
     canFile: canFileFor(kinds, paperKind),
-    /** The person may not change what this would go to: what they fill in would be refused. */
-    isWithheld: paperKind === null && !may(mode === 'defect' ? 'defects.edit' : 'projects.edit'),
+    /** Told to whoever may not change what this would go to: what they fill in would be refused. */
+    withheld:
+      paperKind === null && !may(mode === 'defect' ? 'defects.edit' : 'projects.edit')
+        ? `You can't log ${mode === 'defect' ? 'defects' : 'diary notes'}. ${ASK_ADMIN}`
+        : null,
     /** The jobs are not shown to the person, which is not the same as none. */
     areJobsWithheld: !may('projects.view'),
   }

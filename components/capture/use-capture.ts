@@ -33,7 +33,7 @@ export function useCapture(params: CaptureParams) {
   const { place, setPlace, isKeptRead } = useCapturePlace(params)
   const { job, rememberJob, noJobs, ...jobPicker } = useCaptureJob(params, () => draft.values.job)
   const captureKind = useCaptureKind(params.kind)
-  const { mode, paperKind, isWithheld } = captureKind
+  const { mode, paperKind } = captureKind
   const draft = useForm<Captured>(formAt(place), { ...EMPTY_CAPTURE, kind: captureModeOf(params.kind), job })
   const { values: form, change, isSending: saving } = draft
   const { addPhotos, noPhotos, forgetNoPhotos } = useCapturePhotos(
@@ -52,10 +52,12 @@ export function useCapture(params: CaptureParams) {
     if (job && isBegun && form.job?.id !== job.id) change({ job })
   }, [job?.id, isBegun])
 
-  /** Also one that this person may not record any more, which no note gets among. */
-  const isPaper = paperKind !== null || isTypedIn(form)
+  /** Papers may not be offered any more, or not at the moment. No note gets among one that waits. */
+  const isKeptBack = paperKind === null && isTypedIn(form)
+  const isPaper = paperKind !== null || isKeptBack
   const isNote = !isPaper && (form.note.trim() !== '' || (mode === 'progress' && form.photos.length > 0))
-  const canSave = job !== null && jobPicker.jobs !== undefined && (paperKind !== null || isNote) && !isWithheld
+  const withheld = isKeptBack ? "Papers can't be recorded now. This one waits." : captureKind.withheld
+  const canSave = job !== null && jobPicker.jobs !== undefined && (paperKind !== null || isNote) && !withheld
   const note = useNoteSending({
     draft,
     job,
@@ -147,6 +149,7 @@ export function useCapture(params: CaptureParams) {
     change: (values: Partial<Captured>) => change({ ...values, kind: mode }),
     addPhotos,
     job,
+    withheld,
     canSave,
     saving,
     error: note.error ?? noPhotos ?? noJobs,
