@@ -138,6 +138,15 @@ test.each<Changed>([
     amounts: [90, 90],
     told: 'still to come $4,000, was not set',
   },
+  {
+    kind: 'adjust_forecast',
+    add: async ({ line }) => line,
+    payload: { pct_complete: 50 },
+    table: 'budget_lines',
+    change: { pct_complete: 80 },
+    amounts: [90, 90],
+    told: 'complete 80 %, was not set',
+  },
 ])('$kind of $table: what has changed is decided once it has been seen', async (about) => {
   const { kind, payload = {}, table, change, told } = about
   const [amount, changed] = about.amounts

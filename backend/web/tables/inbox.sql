@@ -73,7 +73,12 @@ create or replace function platform.rests_on(proposal platform.money_proposals) 
     )
     when proposal.kind = 'adjust_forecast' then (
       -- Null is a figure of its own here: it is worked out.
-      select jsonb_build_object('still to come', round(line.cost_to_complete, 2)) from public.budget_lines line
+      select jsonb_build_object('still to come', round(line.cost_to_complete, 2)) || case
+          when proposal.payload ? 'pct_complete'
+            then jsonb_build_object('complete', trim_scale(line.pct_complete) || ' %')
+          else '{}'
+        end
+      from public.budget_lines line
       where line.id = proposal.subject_id and line.organisation_id = proposal.organisation_id
     )
   end
