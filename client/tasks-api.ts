@@ -73,6 +73,11 @@ async function readOpen(projectId?: string | null, assigneeId?: string): Promise
   return { tasks: toTasks(data), more: data.length >= TASK_LIST_CAP }
 }
 
+/** What somebody goes by who ticks a task off. */
+export const seenTask = ({ title, status }: Pick<PhoneTask, 'title' | 'status'>): SaveOptions => ({
+  seen: { title, isDismissed: status === 'dismissed' },
+})
+
 export const tasksApi = {
   /** The open tasks of one job, or of all of them, soonest due first; and those among them that are the person's. */
   async board(projectId?: string | null): Promise<TaskBoard> {

@@ -4,7 +4,7 @@ import { SectionList, StyleSheet, Text, View } from 'react-native'
 import { showAlert } from '@/client/platform/dialogs'
 import { haptics } from '@/client/platform/haptics'
 import { errorMessage, isOutdated } from '@/client/requests/api-error'
-import { type PhoneTask, type TaskBoard, tasksApi } from '@/client/tasks-api'
+import { type PhoneTask, seenTask, type TaskBoard, tasksApi } from '@/client/tasks-api'
 import { ofJob, unlessWithheld } from '@/client/withheld'
 import {
   dueText,
@@ -127,7 +127,7 @@ function useTicks(board: Load<TaskBoard | null>) {
     setTicked((others) => new Set(others).add(task.id))
     haptics.tap()
     try {
-      await tasksApi.setStatus(task, 'done', { seen: { title: task.title } })
+      await tasksApi.setStatus(task, 'done', seenTask(task))
       board.show((read) => withoutTasks(read as TaskBoard, new Set([task.id])))
     } catch (failure) {
       if (isOutdated(failure)) await board.reload()

@@ -9,7 +9,7 @@ import { needsYouApi } from '@/client/needs-you-api'
 import * as fileParts from '@/client/platform/file-parts'
 import { web } from '@/client/requests/web'
 import { rfisApi } from '@/client/rfis-api'
-import { tasksApi } from '@/client/tasks-api'
+import { seenTask, tasksApi } from '@/client/tasks-api'
 import { variationsApi } from '@/client/variations-api'
 import { buildConversations, partyFinder, type Reachable } from '@/domain/inbox/conversations'
 import { seenMessage } from '@/domain/inbox/drafted-message'
@@ -344,12 +344,20 @@ test('a task is ticked off where it lives', async () => {
   }
 })
 
-test('a task that somebody has made another one of is not ticked off for what it was', async () => {
-  const task = await firm.add('project_tasks', { title: 'Order 20 sheets' })
-  await firm.admin.from('project_tasks').update({ title: 'Order 200 sheets' }).eq('id', task.id)
-  const tick = (title: string) => tasksApi.setStatus(task, 'done', { seen: { title } })
-  await expect(tick('Order 20 sheets')).rejects.toThrow('It is "Order 200 sheets" now.')
-  await tick('Order 200 sheets')
+test('a task is ticked off for what it says, and not once somebody has taken it off the list', async () => {
+  const task = await firm.add('project_tasks', { title: 'Order 20 sheets', recurrence: { every: 'week' } })
+  const change = (values: Partial<typeof task>) =>
+    firm.admin.from('project_tasks').update(values).eq('id', task.id).select().single()
+  const tick = (seen: typeof task) => tasksApi.setStatus(seen, 'done', seenTask(seen))
+  const { data: renamed } = await change({ title: 'Order 200 sheets' })
+  await expect(tick(task)).rejects.toThrow('It is "Order 200 sheets" now.')
+  await change({ status: 'dismissed' })
+  await expect(tick(renamed ?? task)).rejects.toThrow('Somebody has taken this task off the list meanwhile.')
+  // A tick would have raised the next one too.
+  const { data: tasks } = await firm.admin.from('project_tasks').select('status')
+  expect(tasks).toEqual([{ status: 'dismissed' }])
+  await change({ status: 'done' })
+  await tick(renamed ?? task)
 })
 
 test('a task that is changed twice at once is done once, and never half', async () => {

@@ -16,6 +16,8 @@ const RAISED_AGAIN = refuse(
   "This was raised again meanwhile, and that task is open. This one can't be opened too.",
 )
 
+const OFF_THE_LIST = 'Somebody has taken this task off the list meanwhile.'
+
 type Place = { project_id: string } | { lead_id: string } | null
 
 async function changeTask(call: FirmCall, id: string, place: Place) {
@@ -37,9 +39,12 @@ async function changeTask(call: FirmCall, id: string, place: Place) {
   }
   // What follows from a change depends on how the task stood: two who tick it at once complete it only once.
   const changed = await inTurn(call.backend, `task ${id.toLowerCase()}`, async () => {
-    const title = checked(await context.db.from('project_tasks').select('title').eq('id', id).maybeSingle())?.title
+    const stands = checked(await context.db.from('project_tasks').select('title, status').eq('id', id).maybeSingle())
+    const title = stands?.title
+    const isDismissed = stands?.status === 'dismissed'
     return (
       refuseUnseen(call, { title }, `Somebody has changed this task meanwhile. It is "${title}" now.`) ??
+      refuseUnseen(call, { isDismissed }, OFF_THE_LIST) ??
       upsertTaskFor(context, {
         orgId: context.orgId,
         id,

@@ -3,7 +3,7 @@ import { cardTasks } from '@/client/card-loaders'
 import { showAlert } from '@/client/platform/dialogs'
 import { haptics } from '@/client/platform/haptics'
 import { errorMessage, isOutdated } from '@/client/requests/api-error'
-import { type PhoneTask, tasksApi } from '@/client/tasks-api'
+import { type PhoneTask, seenTask, tasksApi } from '@/client/tasks-api'
 import { Eyebrow, LiveCard, Shell, useUntilRead } from '@/components/assistant/cards/card-parts'
 import { dueLabel, statusAfterTap } from '@/components/assistant/cards/cards-model'
 import { Num, Rule } from '@/components/ui'
@@ -39,7 +39,7 @@ function Tasks({ tasks, title, reload }: { tasks: PhoneTask[]; title: string; re
     mark(task.id, !wasDone)
     if (!wasDone) haptics.tap()
     try {
-      await tasksApi.setStatus(task, statusAfterTap(task.status, wasDone), { seen: { title: task.title } })
+      await tasksApi.setStatus(task, statusAfterTap(task.status, wasDone), seenTask(task))
       // The tasks may have been read again before it was saved.
       mark(task.id, !wasDone)
     } catch (failure) {
