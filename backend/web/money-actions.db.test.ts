@@ -9,6 +9,7 @@ import { signedInPhone } from '@/tests/phone'
 /** Proposals are approved on the phone, and what they stand for is there afterwards. */
 
 const MARLIN = newId()
+const [ORDER, OTHER_ORDER] = [newId(), newId()]
 
 const firm = await testFirm()
 const signIn = signedInPhone(firm, 'owner')
@@ -82,6 +83,19 @@ test.each<Changed>([
     change: { amount: 30_000 },
     amounts: [300, 30_000],
     told: 'amount $30,000, was $300',
+  },
+  {
+    kind: 'match_bill_to_order',
+    add: async ({ order, bill }) => {
+      await order({ id: ORDER, status: 'issued' })
+      await order({ id: OTHER_ORDER, status: 'issued', po_number: 'PO-9' })
+      return firm.add('cost_entries', bill)
+    },
+    payload: { work_order_id: ORDER },
+    table: 'cost_entries',
+    change: { work_order_id: OTHER_ORDER },
+    amounts: [300, 300],
+    told: 'order PO-9, was not set',
   },
   {
     kind: 'issue_order',

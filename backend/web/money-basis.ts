@@ -61,7 +61,7 @@ function wordsOf(value: Value, other: Value): string {
  */
 export const changesOf = ({ proposed_on: before, shown_on: now }: OnBasis): string =>
   Object.entries(now ?? {})
-    .filter(([name, value]) => before && value !== before[name])
+    .filter(([name, value]) => before && value !== (before[name] ?? null))
     .map(([name, value]) => {
       const was = cutWithEllipsis(wordsOf(before?.[name], value), SHORT_TEXT)
       return `${name} ${wordsOf(value, before?.[name])}, was ${was}`

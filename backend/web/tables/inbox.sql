@@ -36,8 +36,11 @@ create or replace function platform.rests_on(proposal platform.money_proposals) 
   select case
     when proposal.kind in ('approve_cost_entry', 'match_bill_to_order') then (
       select jsonb_build_object('amount', platform.dollars(bill.amount),
-        'GST', platform.dollars(bill.gst_amount), 'from', trim(bill.supplier_name), 'job', job.name)
+        'GST', platform.dollars(bill.gst_amount), 'from', trim(bill.supplier_name), 'job', job.name,
+        -- Somebody may have matched it themselves.
+        'order', case when proposal.kind = 'match_bill_to_order' then work_order.po_number end)
       from public.cost_entries bill left join public.projects job on job.id = bill.project_id
+        left join public.work_orders work_order on work_order.id = bill.work_order_id
       where bill.id = proposal.subject_id and bill.organisation_id = proposal.organisation_id
     )
     when proposal.kind = 'issue_order' then (
