@@ -5,6 +5,7 @@ import { crateOf, loadUnit } from '@/backend/web/label-view'
 import { PRODUCTION_RULES } from '@/backend/web/production-rules'
 import { BadRequest, id, maybe } from '@/backend/web/serving/bodies'
 import { checked } from '@/backend/web/serving/firm-data'
+import { happenedAt } from '@/backend/web/serving/happened'
 import { forSignedIn, type Route, type SignedInCall } from '@/backend/web/serving/route'
 import { refuseUnseen } from '@/backend/web/serving/seen'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
@@ -291,7 +292,7 @@ const crate = forSignedIn('POST /api/q/:token/crate', async (call) => {
     const at = CRATE_TIMES[action]
     const { rows } = await sql.query(
       `update joinery_crates set ${at} = $2 where id = $1 and ${at} is null returning id`,
-      [crateId, call.backend.now()],
+      [crateId, happenedAt(call)],
     )
     if (rows.length === 0) throw done
     if (action !== 'dispatched') return

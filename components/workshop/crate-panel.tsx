@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import { type PhotoFile, takePhoto } from '@/client/photos'
 import type { FilePart } from '@/client/platform/file-parts'
+import type { SaveOptions } from '@/client/requests/save-id'
 import { photosToAdd } from '@/components/forms/added-photos'
 import { isSureToThrowAway } from '@/components/forms/throw-away'
 import { UnsentRow } from '@/components/forms/unsent'
@@ -29,7 +30,12 @@ export interface CratePanelProps {
   /** Whether the person can record here at all; if not, they are told what is missing. */
   mayRecord: () => boolean
   /** Fails when it was not recorded, which the person has been told. */
-  onMove: (move: CrateMove, receivedBy?: string | null, proof?: DeliveryProof, saveId?: string) => Promise<unknown>
+  onMove: (
+    move: CrateMove,
+    receivedBy?: string | null,
+    proof?: DeliveryProof,
+    options?: SaveOptions,
+  ) => Promise<unknown>
 }
 
 export function CratePanel({ token, crate, busy, mayRecord, onMove }: CratePanelProps) {
@@ -96,7 +102,9 @@ function Delivery({ token, crate, busy, mayRecord, onMove }: CratePanelProps) {
   const deliver = (added: DeliveryProof) => {
     form.change(added)
     const proof = { signature: signature ?? undefined, photo: photo ?? undefined, ...added }
-    return form.send((saveId) => onMove('delivered', name || null, proof, saveId)).catch(() => undefined)
+    return form
+      .send((saveId, happenedAt) => onMove('delivered', name || null, proof, { saveId, happenedAt }))
+      .catch(() => undefined)
   }
   const signed = (signature: FilePart) => {
     setSigning(false)

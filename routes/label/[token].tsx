@@ -128,17 +128,19 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
     })
   }
 
-  const moveCrate: CratePanelProps['onMove'] = (move, receivedBy, delivery, saveId) =>
+  const moveCrate: CratePanelProps['onMove'] = (move, receivedBy, delivery, options) =>
     record(`crate:${move}`, async () => {
       const inside = label.data?.tag.crate?.units
       // What is in it goes with it.
       const seen = move === 'dispatched' && inside ? { inside: inside.map(({ tag }) => tag) } : {}
       const send = (id: string) =>
-        labelsApi.crate(token, move, { receivedBy, ...delivery }, proof, { saveId: id, seen }).catch((failure) => {
-          throw asFailedSave(failure)
-        })
+        labelsApi
+          .crate(token, move, { receivedBy, ...delivery }, proof, { ...options, saveId: id, seen })
+          .catch((failure) => {
+            throw asFailedSave(failure)
+          })
       // The answer names the units that stayed behind, so a second try has to get it too.
-      return crateText(move, await (saveId ? send(saveId) : once(`crate:${move}`, send)))
+      return crateText(move, await (options?.saveId ? send(options.saveId) : once(`crate:${move}`, send)))
     })
 
   const sendPhoto = async ({ id, stageId, checkId, photo }: StagePhotoToSend) => {

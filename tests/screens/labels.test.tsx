@@ -217,14 +217,20 @@ test("a crate's receiver signs once, also when the delivery has to be sent again
   expect(isOff()).toBe(true)
   draw(5)
 
+  const now = Date.now()
+  const signed = new Date(now - 7_200_000)
+  vi.setSystemTime(signed)
   failNext(`${LABEL}/crate`, 0)
   press('Done')
   await screen.findByText('Not recorded yet. Kept on this phone: the signature.')
+  vi.setSystemTime(now)
   press('Docket photo')
   await screen.findByText('Delivered, with its proof.')
   await waitFor(() => expect(screen.queryByPlaceholderText('Received by')).toBeNull())
   const { data } = await firm.admin.from('documents').select('name').eq('folder', 'Deliveries')
   expect(data).toHaveLength(2)
+  const delivered = await firm.admin.from('joinery_crates').select('delivered_at').eq('id', crate.id).single()
+  expect(new Date(delivered.data?.delivered_at ?? '')).toEqual(signed)
 })
 
 test('the docket of a crate that is delivered by then stays until it is known what became of it', async () => {
