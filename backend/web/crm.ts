@@ -145,11 +145,7 @@ function refuseOvertaken(call: FirmCall, lead: object, changes: object): Refusal
   const others = Object.entries(seenDetails(lead, changes)).filter(
     ([name, value]) => canonicalJson(value) !== canonicalJson(wanted[name]),
   )
-  return refuseUnseen(
-    call,
-    Object.fromEntries(others),
-    'Somebody has changed the same details meanwhile. Look at them again, then save.',
-  )
+  return refuseUnseen(call, Object.fromEntries(others), 'Look at what somebody else has changed here first, then save.')
 }
 
 async function changeFields(call: FirmCall<'/:id'>) {

@@ -198,7 +198,8 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
       title="Edit details"
       subtitle="Only what you change is saved."
       onClose={onClose}
-      fault={[fault, overtaken].filter(Boolean).join(' ')}
+      // With large text only its beginning is in sight.
+      fault={[overtaken, fault].filter(Boolean).join(' ')}
       footer={
         <>
           <FixFirst when={!payload} />

@@ -529,7 +529,7 @@ test('whoever saves a detail that a colleague has changed meanwhile reads that f
   await theirs({ contract_value_estimate: 480_000, custom_fields: {}, probability_pct: 55, quote_due_at: '2026-04-01' })
   press('Save')
   await screen.findByText(
-    'Somebody has changed the same details meanwhile. Look at them again, then save. Yours takes the place of what is there by now. Estimated value, ex GST: $480,000. Colour: nothing.',
+    'Changed meanwhile. Estimated value, ex GST: $480,000. Colour: nothing. Saving puts yours in its place. Look at what somebody else has changed here first, then save.',
   )
   expect(await stored(lead)).toMatchObject({ contract_value_estimate: 480_000, custom_fields: {} })
   // What was seen counts from now on, and an answer that gets lost is no colleague.
@@ -547,7 +547,7 @@ test('whoever saves a detail that a colleague has changed meanwhile reads that f
   await theirs({ probability_pct: 60 })
   fireEvent.click(screen.getAllByRole('button', { name: 'Close' })[0] as HTMLElement)
   press('Edit details')
-  await screen.findByText('Yours takes the place of what is there by now. Likelihood %: 60.')
+  await screen.findByText('Changed meanwhile. Likelihood %: 60. Saving puts yours in its place.')
   write('Quote due', '02/04/2026')
   press('Save')
   await screen.findByText('Saved.')
