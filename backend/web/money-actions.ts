@@ -1,5 +1,5 @@
 import { mailContext } from '@/backend/web/mails'
-import { demandAsShown, HasChanged, type OnBasis } from '@/backend/web/money-basis'
+import { demandAsShown, HasChanged, isSame, type OnBasis } from '@/backend/web/money-basis'
 import { issuePackage } from '@/backend/web/orders'
 import { BadRequest } from '@/backend/web/serving/bodies'
 import { checked, taxOf } from '@/backend/web/serving/firm-data'
@@ -234,7 +234,7 @@ const issueOrderAlone: Action = async (call, orderId, proposal) => {
     due_date: order.due_date,
   })
   // What was written for one company doesn't go to another that has the order by now.
-  const written = proposal.proposed_on?.to === proposal.shown_on?.to ? payload : {}
+  const written = isSame(proposal.proposed_on?.to, proposal.shown_on?.to) ? payload : {}
   const issued = await issuePackage(call, {
     project_id: order.project_id,
     work_order_id: order.id,

@@ -3,6 +3,7 @@ import type { FirmCall } from '@/backend/web/serving/route'
 import type { MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
 import { isIsoDate } from '@/domain/shared/days'
 import { money, shortDate } from '@/domain/shared/format'
+import { isRecord } from '@/domain/shared/schema'
 import { cutWithEllipsis } from '@/domain/shared/texts'
 
 /**
@@ -11,7 +12,10 @@ import { cutWithEllipsis } from '@/domain/shared/texts'
  * what changes after that is not approved until somebody has seen it.
  */
 
-type Basis = Readonly<Record<string, string | number | null>>
+/** A job or a company, which stays the same under another name. */
+type Named = Readonly<Record<'id' | 'name', string>>
+type Basis = Readonly<Record<string, string | number | Named | null>>
+type Value = Basis[string] | undefined
 
 export interface OnBasis {
   /** Null when all that counts is in the proposal itself. */
@@ -19,17 +23,24 @@ export interface OnBasis {
   shown_on: Basis | null
 }
 
-/** Has those of the chosen proposals that wait say what they are about as it is now. */
+/**
+ * Has those of the chosen proposals that wait say what they are about as it is now. What an older backend didn't keep when
+ * one was proposed counts as it is found.
+ */
 export const refreshBasis = (sql: Sql, { context }: FirmCall, where: string, values: unknown[]): Promise<unknown> =>
   sql.query(
     `update platform.money_proposals proposal
-     set shown_on = platform.rests_on(proposal), proposed_on = coalesce(proposed_on, platform.rests_on(proposal))
+     set shown_on = platform.rests_on(proposal), proposed_on = platform.rests_on(proposal) || coalesce(proposed_on, '{}')
      where organisation_id = $1 and ${where} and status = 'proposed'
        and platform.rests_on(proposal) is distinct from shown_on and platform.rests_on(proposal) is not null`,
     [context.orgId, ...values],
   )
 
-type Value = Basis[string] | undefined
+const nameOf = (value: Value) => (isRecord(value) ? value.name : value)
+
+/** Of whoever has no id only the name is kept, as an older backend did of everybody. */
+export const isSame = (one: Value, other: Value): boolean =>
+  isRecord(one) && isRecord(other) ? one.id === other.id : nameOf(one) === nameOf(other)
 
 const SHORT_TEXT = 80
 const WORDS_AROUND = 20
@@ -37,7 +48,7 @@ const WORDS_AROUND = 20
 /** Of a long text all that differs, with a few words before and after. */
 function difference(text: string, other: Value): string {
   if (text.length <= SHORT_TEXT) return text
-  const before = String(other ?? '')
+  const before = String(nameOf(other) ?? '')
   const shorter = Math.min(text.length, before.length)
   let start = 0
   while (start < shorter && text[start] === before[start]) start++
@@ -49,7 +60,8 @@ function difference(text: string, other: Value): string {
   return (from > 0 ? '…' : '') + (to < 0 ? text.slice(from) : `${text.slice(from, to)}…`)
 }
 
-function wordsOf(value: Value, other: Value): string {
+function wordsOf(one: Value, other: Value): string {
+  const value = nameOf(one)
   if (value === null || value === undefined || value === '') return 'not set'
   if (typeof value === 'number') return money(value, { cents: !Number.isInteger(value) })
   return isIsoDate(value) ? shortDate(value) : difference(value, other)
@@ -61,7 +73,7 @@ function wordsOf(value: Value, other: Value): string {
  */
 export const changesOf = ({ proposed_on: before, shown_on: now }: OnBasis): string =>
   Object.entries(now ?? {})
-    .filter(([name, value]) => before && value !== (before[name] ?? null))
+    .filter(([name, value]) => before && !isSame(value, before[name]))
     .map(([name, value]) => {
       const was = cutWithEllipsis(wordsOf(before?.[name], value), SHORT_TEXT)
       return `${name} ${wordsOf(value, before?.[name])}, was ${was}`

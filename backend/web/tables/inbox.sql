@@ -31,12 +31,17 @@ alter table platform.money_proposals
 create or replace function platform.dollars(amount numeric) returns numeric language sql immutable as
   'select round(coalesce(amount, 0), 2)';
 
+-- A job or a company stays the same under another name.
+create or replace function platform.named(id uuid, name text) returns jsonb language sql immutable as
+  $$select case when id is null then to_jsonb(name) else jsonb_build_object('id', id, 'name', name) end$$;
+
 -- What the approval of a proposal rests on, as it is now. Null when that is gone, or all of it is in the proposal.
 create or replace function platform.rests_on(proposal platform.money_proposals) returns jsonb language sql stable as $$
   select case
     when proposal.kind in ('approve_cost_entry', 'match_bill_to_order') then (
       select jsonb_build_object('amount', platform.dollars(bill.amount),
-        'GST', platform.dollars(bill.gst_amount), 'from', trim(bill.supplier_name), 'job', job.name,
+        'GST', platform.dollars(bill.gst_amount), 'from', trim(bill.supplier_name),
+        'job', platform.named(job.id, job.name),
         -- Somebody may have matched it themselves.
         'order', case when proposal.kind = 'match_bill_to_order' then work_order.po_number end)
       from public.cost_entries bill left join public.projects job on job.id = bill.project_id
@@ -45,7 +50,7 @@ create or replace function platform.rests_on(proposal platform.money_proposals) 
     )
     when proposal.kind = 'issue_order' then (
       select jsonb_build_object('amount', platform.dollars(work_order.value),
-        'to', coalesce(company.name, work_order.assignee_name),
+        'to', platform.named(company.id, coalesce(company.name, work_order.assignee_name)),
         'section', coalesce(trim(work_order.section), ''), 'scope', coalesce(trim(work_order.scope), ''),
         -- Without a day of its own it is issued with that of its task.
         'day', coalesce(work_order.due_date, task.end_date, work_order.need_by_date), 'goods', (
@@ -62,7 +67,7 @@ create or replace function platform.rests_on(proposal platform.money_proposals) 
     when proposal.kind = 'approve_work_order_variation' then (
       select jsonb_build_object('amount', platform.dollars(variation.amount), 'title', trim(variation.title),
         'description', coalesce(trim(variation.description), ''),
-        'to', coalesce(company.name, work_order.assignee_name))
+        'to', platform.named(company.id, coalesce(company.name, work_order.assignee_name)))
       from public.work_order_variations variation
         join public.work_orders work_order on work_order.id = variation.work_order_id
         left join public.companies company on company.id = work_order.assignee_id
