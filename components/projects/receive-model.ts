@@ -59,6 +59,10 @@ export const EMPTY_RECEIPT: ReceiptForm = {
   key: '',
 }
 
+/** The day and the key come with the button: somebody who only pressed it has filled nothing in. */
+export const isUntouched = (form: ReceiptForm): boolean =>
+  JSON.stringify({ ...form, filledOn: null, key: '' }) === JSON.stringify(EMPTY_RECEIPT)
+
 export const NO_PHOTO = { photo: null, photoId: '', documentId: null }
 
 // The day ------------------------------------------------------------------------------------------------------------

@@ -22,6 +22,7 @@ import {
   FOUND,
   hasArrived,
   IN_DOUBT,
+  isUntouched,
   newReceipt,
   quantitiesShown,
   type ReceiptForm,
@@ -187,7 +188,10 @@ export function useReceipt({ projectId, projectName, orderId, showTop }: Receive
       form.change(left)
       announce(told)
     } catch (failure) {
-      if (failure instanceof NotRecorded) return
+      if (failure instanceof NotRecorded) {
+        // Whoever leaves it at what a colleague has recorded has nothing that waits.
+        return form.change((now) => (isUntouched(now) ? EMPTY_RECEIPT : {}))
+      }
       const message = reasonOf(failure)
       showAlert("Couldn't record the receipt", isInDoubt(failure) ? `${message}\n\n${IN_DOUBT}` : message)
     }

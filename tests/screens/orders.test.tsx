@@ -5,6 +5,7 @@ import { AI_CONSENT_VERSION } from '@/client/ai-consent'
 import { camera } from '@/client/platform/camera'
 import * as fileParts from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
+import { isUnsent } from '@/components/forms/use-form'
 import { IN_DOUBT } from '@/components/projects/receive-model'
 import { recordDelivery } from '@/domain/procurement/record-delivery'
 import { newId } from '@/domain/shared/tokens'
@@ -207,31 +208,35 @@ test('where receipts do not tell their key, what was refused or is in doubt stay
   expect(await booked()).toEqual({ received: [40, 2], receipts: 1 })
 })
 
-test('who records a delivery that a colleague has just recorded hears of it first', async () => {
-  const { job, open, booked } = await addOrder()
-  await open()
-  await screen.findByText('PO-1 · Stringybark')
-  type('Nails', '1')
-  const firm = currentFirm()
-  const { data: order } = await firm.admin.from('work_orders').select('id').eq('project_id', job.id).single()
-  const { data: lines } = await firm.admin.from('work_order_lines').select('id, qty').order('sort_order')
-  await recordDelivery(firm.as('manager'), {
-    workOrderId: order?.id ?? '',
-    receivedOn: '2026-03-10',
-    receivedByName: 'Max',
-    docketRef: 'DN-7',
-    lines: lines?.map(({ id, qty }) => ({ work_order_line_id: id, qty_received: qty })),
-  })
-  press('Record receipt')
-  await screen.findByText(/10 Mar · completed the order · docket DN-7 · Max\. If yours is another delivery/)
-  press('OK')
-  expect(await booked()).toEqual({ received: [100, 2], receipts: 1 })
-  // Only what they typed themselves is left: there was another box.
-  await waitFor(() => expect([quantity('Studs').value, quantity('Nails').value]).toEqual(['', '1']))
-  press('Record receipt')
-  await screen.findByText(/over-received: Nails \(3 of 2\)/)
-  expect(await booked()).toEqual({ received: [100, 3], receipts: 2 })
-})
+test.each(['1', null])(
+  'who records a delivery that a colleague has just recorded hears of it first: %s',
+  async (nails) => {
+    const { job, open, booked } = await addOrder()
+    await open()
+    await screen.findByText('PO-1 · Stringybark')
+    if (nails) type('Nails', nails)
+    const firm = currentFirm()
+    const { data: order } = await firm.admin.from('work_orders').select('id').eq('project_id', job.id).single()
+    const { data: lines } = await firm.admin.from('work_order_lines').select('id, qty').order('sort_order')
+    await recordDelivery(firm.as('manager'), {
+      workOrderId: order?.id ?? '',
+      receivedOn: '2026-03-10',
+      receivedByName: 'Max',
+      docketRef: 'DN-7',
+      lines: lines?.map(({ id, qty }) => ({ work_order_line_id: id, qty_received: qty })),
+    })
+    press('Record receipt')
+    await screen.findByText(/10 Mar · completed the order · docket DN-7 · Max\. If yours is another delivery/)
+    press('OK')
+    expect(await booked()).toEqual({ received: [100, 2], receipts: 1 })
+    if (!nails) return waitFor(() => expect(isUnsent(`receipt ${order?.id}`)).toBe(false))
+    // Only what they typed themselves is left: there was another box.
+    await waitFor(() => expect([quantity('Studs').value, quantity('Nails').value]).toEqual(['', '1']))
+    press('Record receipt')
+    await screen.findByText(/over-received: Nails \(3 of 2\)/)
+    expect(await booked()).toEqual({ received: [100, 3], receipts: 2 })
+  },
+)
 
 test('goods are not booked on lines that have taken the place of those that were filled in', async () => {
   const { firm, path, open, booked } = await addOrder()
