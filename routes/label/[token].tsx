@@ -242,7 +242,7 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
                     />
                     <Stages
                       tag={tag}
-                      busy={busy}
+                      busy={fault.isSending ? 'stage:qa:qa_fail' : busy}
                       onStage={actOnStage}
                       onCheck={tick}
                       onPhoto={addPhoto}

@@ -287,7 +287,13 @@ test("a report that got no answer stays its writer's, whatever part and whoever 
 
   press('Switch to Hannah Weiss')
   expect(await report('Scratched')).toBe('')
+  const arrive = holdAnswers(/\/api\/q\//)
   press('OK')
+  await screen.findByText('Sending: Scratched')
+  // What was added now would go with the words that are on their way.
+  press('Report a problem with the last part')
+  await screen.findByText('Your report of this part is still being sent')
+  arrive()
   await screen.findByText('Reported — the foreman sees it on the unit')
   vi.setSystemTime(Date.now() + 4_000)
   await hold(side)
