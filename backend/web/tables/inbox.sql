@@ -41,11 +41,11 @@ create or replace function platform.rests_on(proposal platform.money_proposals) 
     when proposal.kind in ('approve_cost_entry', 'match_bill_to_order') then (
       select jsonb_build_object('amount', platform.dollars(bill.amount),
         'GST', platform.dollars(bill.gst_amount), 'from', trim(bill.supplier_name),
-        'job', platform.named(job.id, job.name),
-        -- Somebody may have matched it themselves.
-        'order', case when proposal.kind = 'match_bill_to_order' then work_order.po_number end)
+        'job', platform.named(job.id, job.name), 'order', work_order.po_number)
       from public.cost_entries bill left join public.projects job on job.id = bill.project_id
-        left join public.work_orders work_order on work_order.id = bill.work_order_id
+        -- Somebody may have matched it to another one than was proposed.
+        left join public.work_orders work_order
+          on work_order.id = bill.work_order_id and work_order.id::text <> proposal.payload ->> 'work_order_id'
       where bill.id = proposal.subject_id and bill.organisation_id = proposal.organisation_id
     )
     when proposal.kind = 'issue_order' then (
