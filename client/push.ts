@@ -10,7 +10,7 @@ import {
   type PushPermission,
 } from '@/client/platform/push-notifications'
 import { api } from '@/client/requests/api'
-import { errorMessage, isInDoubt } from '@/client/requests/api-error'
+import { errorMessage } from '@/client/requests/api-error'
 import { forAsker, onGone } from '@/client/requests/asker'
 import { orAfter } from '@/client/requests/time-limit'
 import { REQUEST_LIMIT_MS } from '@/client/requests/timed-fetch'
@@ -92,17 +92,10 @@ export async function syncPushRegistration({ prompt }: { prompt: boolean }): Pro
     await keyValueStore.setItem(DEVICE_KEY, JSON.stringify({ token, id })).catch(ignored)
     return { state: 'on', id }
   } catch (failure) {
-    // Without an answer, what was so is so still.
-    const id = isInDoubt(failure) ? await thisPhoneId() : null
-    if (id) return { state: 'on', id }
     const reason = failure instanceof Error ? errorMessage(failure) : 'Could not turn alerts on.'
     return { state: 'off', canAsk: true, reason }
   }
 }
-
-/** It may succeed the next time. */
-export const hasFailed = (result: PushRegistration): result is { state: 'off'; canAsk: true; reason: string } =>
-  result.state === 'off' && result.canAsk && result.reason !== undefined
 
 /** Registers this phone for whoever has come in: on a bad line once the app comes back. Gives back what ends that. */
 export function registerWhenPossible(): () => void {
@@ -110,7 +103,9 @@ export function registerWhenPossible(): () => void {
   const register = async () => {
     if (!isDue) return
     isDue = false
-    isDue = hasFailed(await syncPushRegistration({ prompt: false }))
+    const result = await syncPushRegistration({ prompt: false })
+    // Without a reason the person hasn't turned them on, or has turned them off.
+    isDue = result.state !== 'on' && result.reason !== undefined
   }
   register()
   return onFrontChange((inFront) => {

@@ -2,7 +2,6 @@ import { useCallback, useEffect, useState } from 'react'
 import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import {
   forgetThisPhone,
-  hasFailed,
   type PushRegistration,
   phonePermission,
   syncPushRegistration,
@@ -52,16 +51,16 @@ export default function AlertsScreen() {
   const [refreshing, setRefreshing] = useState(false)
   const textScale = useTextScale()
 
-  const look = useCallback(async () => {
-    setPhone(await lookAtPhone())
-    setPhoneId(await thisPhoneId())
-    setStatus(await loadStatus())
-  }, [])
-
   const load = useCallback(async () => {
     setError(null)
-    await look().catch((failure) => setError(errorMessage(failure)))
-  }, [look])
+    try {
+      setPhone(await lookAtPhone())
+      setPhoneId(await thisPhoneId())
+      setStatus(await loadStatus())
+    } catch (failure) {
+      setError(errorMessage(failure))
+    }
+  }, [])
 
   useEffect(() => {
     load()
@@ -81,8 +80,6 @@ export default function AlertsScreen() {
       await work()
     } catch (failure) {
       tellFault("Couldn't reach your alerts", errorMessage(failure))
-      // Only the answer may have been lost.
-      await look().catch(() => undefined)
     } finally {
       setRunning(null)
     }
@@ -91,14 +88,14 @@ export default function AlertsScreen() {
   const turnOn = () =>
     run('on', async () => {
       const result = await syncPushRegistration({ prompt: true })
-      // It may be tried again, so the button stays: the reason must stand beside it.
-      if (hasFailed(result)) throw new Error(result.reason)
       setPhone(result)
       if (result.state === 'on') {
         setPhoneId(result.id)
         setNotice('Alerts are on for this phone.')
       }
       setStatus(await loadStatus())
+      // It may be tried again, so the button stays: the reason must stand beside it.
+      if (result.state === 'off' && result.canAsk && result.reason) setError(result.reason)
     })
 
   const turnPhoneOff = async () => {
