@@ -14,8 +14,8 @@ import { cutWithEllipsis } from '@/domain/shared/texts'
 
 /** A job or a company, which stays the same under another name. */
 type Named = Readonly<Record<'id' | 'name', string>>
-type Basis = Readonly<Record<string, string | number | Named | null>>
-type Value = Basis[string] | undefined
+type Value = string | number | null | undefined
+type Basis = Readonly<Record<string, Value | Named>>
 
 export interface OnBasis {
   /** Null when all that counts is in the proposal itself. */
@@ -36,10 +36,10 @@ export const refreshBasis = (sql: Sql, { context }: FirmCall, where: string, val
     [context.orgId, ...values],
   )
 
-const nameOf = (value: Value) => (isRecord(value) ? value.name : value)
+const nameOf = (value: Value | Named): Value => (isRecord(value) ? value.name : value)
 
 /** Of whoever has no id only the name is kept, as an older backend did of everybody. */
-export const isSame = (one: Value, other: Value): boolean =>
+export const isSame = (one: Value | Named, other: Value | Named): boolean =>
   isRecord(one) && isRecord(other) ? one.id === other.id : nameOf(one) === nameOf(other)
 
 const SHORT_TEXT = 80
@@ -48,7 +48,7 @@ const WORDS_AROUND = 20
 /** Of a long text all that differs, with a few words before and after. */
 function difference(text: string, other: Value): string {
   if (text.length <= SHORT_TEXT) return text
-  const before = String(nameOf(other) ?? '')
+  const before = String(other ?? '')
   const shorter = Math.min(text.length, before.length)
   let start = 0
   while (start < shorter && text[start] === before[start]) start++
@@ -60,8 +60,7 @@ function difference(text: string, other: Value): string {
   return (from > 0 ? '…' : '') + (to < 0 ? text.slice(from) : `${text.slice(from, to)}…`)
 }
 
-function wordsOf(one: Value, other: Value): string {
-  const value = nameOf(one)
+function wordsOf(value: Value, other: Value): string {
   if (value === null || value === undefined || value === '') return 'not set'
   if (typeof value === 'number') return money(value, { cents: !Number.isInteger(value) })
   return isIsoDate(value) ? shortDate(value) : difference(value, other)
@@ -75,8 +74,8 @@ export const changesOf = ({ proposed_on: before, shown_on: now }: OnBasis): stri
   Object.entries(now ?? {})
     .filter(([name, value]) => before && !isSame(value, before[name]))
     .map(([name, value]) => {
-      const was = cutWithEllipsis(wordsOf(before?.[name], value), SHORT_TEXT)
-      return `${name} ${wordsOf(value, before?.[name])}, was ${was}`
+      const [is, was] = [nameOf(value), nameOf(before?.[name])]
+      return `${name} ${wordsOf(is, was)}, was ${cutWithEllipsis(wordsOf(was, is), SHORT_TEXT)}`
     })
     // Nobody looks for an amount below a long scope.
     .sort((one, other) => one.length - other.length)
