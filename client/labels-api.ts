@@ -60,13 +60,13 @@ const post = <Answer>(
   path: string,
   fields: object,
   proof: LabelProof = {},
-  { saveId }: SaveOptions = {},
+  options: SaveOptions = {},
 ): Promise<Answer> =>
   web<Answer>(path, {
     method: 'POST',
     body: { ...fields, ...(proof.pin && { pin: proof.pin }) },
     headers: headersOf(proof),
-    saveId,
+    ...options,
   })
 
 type Part = string | number | FilePart | null | undefined
@@ -134,8 +134,8 @@ export const labelsApi = {
   scan: <Answer = ScanResult>(
     token: string,
     action: ScanAction,
-    { note, proof, saveId }: Proven & SaveOptions & { note?: string | null } = {},
-  ): Promise<Answer> => post<Answer>(pathOf(token), { action, ...(action === 'issue' && { note }) }, proof, { saveId }),
+    { note, proof, ...options }: Proven & SaveOptions & { note?: string | null } = {},
+  ): Promise<Answer> => post<Answer>(pathOf(token), { action, ...(action === 'issue' && { note }) }, proof, options),
 
   stage: (
     token: string,
@@ -199,7 +199,7 @@ export const labelsApi = {
       note,
       defect,
       photos,
-      saveId,
+      ...options
     }: Proven &
       SaveOptions & {
         spot?: number | null
@@ -218,6 +218,6 @@ export const labelsApi = {
         ['defect_description', defect || null],
       ],
       photos,
-      { saveId },
+      options,
     ),
 }

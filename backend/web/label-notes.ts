@@ -11,6 +11,7 @@ import {
 import { copyFrom } from '@/backend/web/label-records'
 import { unitNotes } from '@/backend/web/label-view'
 import { BadRequest } from '@/backend/web/serving/bodies'
+import { happenedAt } from '@/backend/web/serving/happened'
 import { inTurn } from '@/backend/web/serving/in-turn'
 import { pictureKind } from '@/backend/web/serving/picture-kind'
 import { forSignedIn, type Route, type SignedInCall } from '@/backend/web/serving/route'
@@ -54,19 +55,7 @@ async function keepNote(call: SignedInCall, label: Label, actor: Actor | null, n
       `insert into platform.label_notes
          (token, unit_id, parent_id, kind, body, spot, author_name, on_job, photos, created_at, by_visitor)
        values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, $11) returning id`,
-      [
-        label.token,
-        label.unit_id,
-        parent,
-        kind,
-        body,
-        spot,
-        author,
-        onJob,
-        photoIds,
-        call.backend.now(),
-        actor === null,
-      ],
+      [label.token, label.unit_id, parent, kind, body, spot, author, onJob, photoIds, happenedAt(call), actor === null],
     ),
   )
   return rows[0]

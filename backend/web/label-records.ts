@@ -1,5 +1,6 @@
 import type { Sql } from '@/backend/services'
 import type { Actor, Label } from '@/backend/web/label-access'
+import { happenedAt } from '@/backend/web/serving/happened'
 import type { SignedInCall } from '@/backend/web/serving/route'
 
 /** What was recorded on a label, by whom and when. */
@@ -31,14 +32,14 @@ const SAME_TAP = "interval '3 seconds'"
  * was faster. What `and` writes is kept together with the record, or neither is.
  */
 export async function keepRecord(
-  { backend }: SignedInCall,
+  call: SignedInCall,
   label: Label,
   actor: Actor,
   entry: LabelEntry,
   and?: (sql: Sql) => Promise<unknown>,
 ): Promise<boolean> {
   const { action, copy = 0, round = 0, note, isTapped = false } = entry
-  return backend.asService(async (sql) => {
+  return call.backend.asService(async (sql) => {
     // The second of two taps sees the first.
     await holdUnit(sql, label)
     const { rows } = await sql.query(
@@ -60,7 +61,7 @@ export async function keepRecord(
         note?.trim() || null,
         actor.profileId,
         actor.crewId,
-        backend.now(),
+        happenedAt(call),
         isTapped,
       ],
     )

@@ -27,7 +27,9 @@ function useReport({ workers, tell }: StationHere, by = 'nobody', token: LabelTo
     if (!token || !note) return
     if (!pass) return tell('Whoever wrote this has to sign on first', 'bad')
     try {
-      await form.send((saveId) => labelsApi.scan(token, 'issue', { note, proof: { pass }, saveId }))
+      await form.send((saveId, happenedAt) =>
+        labelsApi.scan(token, 'issue', { note, proof: { pass }, saveId, happenedAt }),
+      )
       tell('Reported — the foreman sees it on the unit', 'ok')
     } catch (failure) {
       tell(errorMessage(failure), 'bad')

@@ -104,10 +104,11 @@ export function SitePanel({ token, install, status, isMember, tell, onChange }: 
       const { outcome, photos } = log
       const text = log.note.trim() || null
       const defect = outcome === 'defect_logged' ? text : null
-      await log.send((saveId) => {
+      await log.send((saveId, happenedAt) => {
         // The answer about one copy may be lost, and the next copy logged.
         const ofCopy = stepOf(saveId, `${copy ?? 1}`)
-        return labelsApi.install(token, outcome, { proof, spot: copy, note: text, defect, photos, saveId: ofCopy })
+        const written = { spot: copy, note: text, defect, photos }
+        return labelsApi.install(token, outcome, { ...written, proof, saveId: ofCopy, happenedAt })
       })
       log.goOn()
       return installText(outcome, copy)
@@ -115,8 +116,8 @@ export function SitePanel({ token, install, status, isMember, tell, onChange }: 
   const askForSignOff = () =>
     run('complete', async () => {
       const { photos, note: text } = signOff.values
-      const { repeat } = await signOff.send((saveId) =>
-        labelsApi.complete(token, photos, text.trim() || null, proof, { saveId }),
+      const { repeat } = await signOff.send((saveId, happenedAt) =>
+        labelsApi.complete(token, photos, text.trim() || null, proof, { saveId, happenedAt }),
       )
       return repeat ? 'Already asked — the PM has it.' : 'Sign-off requested — the PM has been told.'
     })
@@ -131,7 +132,7 @@ export function SitePanel({ token, install, status, isMember, tell, onChange }: 
       const { kind, text, photos } = note.values
       const from = mayAct || !guest ? null : { name: guest.name, contact: guest.contact ?? undefined }
       const written = { kind, body: text.trim(), spot: aboutCopy, guest: from }
-      await note.send((saveId) => labelsApi.note(token, written, photos, proof, { saveId }))
+      await note.send((saveId, happenedAt) => labelsApi.note(token, written, photos, proof, { saveId, happenedAt }))
       return 'Note sent.'
     })
 

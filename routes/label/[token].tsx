@@ -90,7 +90,9 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
     mayRecord() &&
     run('scan:issue', async () => {
       const note = issue.values.text.trim()
-      return scanText('issue', await issue.send((saveId) => labelsApi.scan(token, 'issue', { note, proof, saveId })))
+      const send = (saveId: string, happenedAt: Date) =>
+        labelsApi.scan(token, 'issue', { note, proof, saveId, happenedAt })
+      return scanText('issue', await issue.send(send))
     })
 
   const actOnStage = async ({ stage }: LabelStage, action: StageAction) => {

@@ -337,7 +337,15 @@ test('an install that got no answer is in sight at its label until it is known t
   press('Log install')
   await screen.findByText('Defect reported — copy 2 — recorded.')
   screen.getByDisplayValue('Scratched')
-  loseAnswer(/\/install$/)
+  // It counts from when it was first sent.
+  const now = Date.now()
+  const found = new Date(now - 7_200_000)
+  vi.setSystemTime(found)
+  failNext(`${LABEL}/install`, 0)
+  press('Log install')
+  await screen.findByText(/It may have gone through/)
+  vi.setSystemTime(now)
+  loseAnswer(/\/install/)
   press('Log install')
   await screen.findByText(/It may have gone through/)
 
@@ -347,11 +355,11 @@ test('an install that got no answer is in sight at its label until it is known t
   await screen.findByText('Defect reported — copy 1 — recorded.')
   expect(screen.queryByText('log install')).toBeNull()
   const { rows } = await currentFirm().backend.asService((sql) =>
-    sql.query('select copy, note from platform.label_records order by copy'),
+    sql.query('select copy, note, created_at from platform.label_records order by copy'),
   )
   expect(rows).toEqual([
-    { copy: 1, note: 'Scratched' },
-    { copy: 2, note: 'Door is chipped' },
+    { copy: 1, note: 'Scratched', created_at: found },
+    { copy: 2, note: 'Door is chipped', created_at: new Date(now) },
   ])
 })
 
