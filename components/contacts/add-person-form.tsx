@@ -3,24 +3,24 @@ import { StyleSheet, Text } from 'react-native'
 import { type ContactCompany, contactsApi } from '@/client/contacts-api'
 import { showAlert } from '@/client/platform/dialogs'
 import { errorMessage } from '@/client/requests/api-error'
-import { useForm } from '@/components/forms/use-form'
+import { type Form, useForm } from '@/components/forms/use-form'
 import { Button, Field, GlassPane, Notice } from '@/components/ui'
 import { type } from '@/components/ui/theme'
 import { reachFaults } from '@/domain/shared/contact-words'
 
 const NO_PERSON = { name: '', mobile: '', email: '', role: '' }
 
+/** `reload` reads the contacts again, to show who is there now. */
+export const useNewPerson = ({ id }: Pick<ContactCompany, 'id'>, reload: () => Promise<unknown>) =>
+  useForm(`person at ${id}`, NO_PERSON, reload)
+
 export interface AddPersonFormProps {
   company: Pick<ContactCompany, 'id' | 'name'>
-  /** Closed, it shows nothing and keeps what was typed. */
-  open: boolean
+  form: Form<typeof NO_PERSON>
   onAdded: () => void
-  /** Reads the contacts again, to show who is there now. */
-  reload: () => Promise<unknown>
 }
 
-export function AddPersonForm({ company, open, onAdded, reload }: AddPersonFormProps) {
-  const form = useForm(`person at ${company.id}`, NO_PERSON, reload)
+export function AddPersonForm({ company, form, onAdded }: AddPersonFormProps) {
   const { name, mobile, email, role } = form.values
   // What is on its way can't be changed: it will be cleared once it has arrived.
   const editable = !form.isSending
@@ -42,12 +42,10 @@ export function AddPersonForm({ company, open, onAdded, reload }: AddPersonFormP
     try {
       await form.send((saveId) => contactsApi.addPerson(person, { saveId }))
       onAdded()
-      await reload()
     } catch (failure) {
       showAlert("Couldn't add them", errorMessage(failure))
     }
   }
-  if (!open) return null
   return (
     <GlassPane style={styles.form}>
       <Text style={type.caption}>{`add a person at ${company.name}`}</Text>

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import { type ContactCompany, contactsApi } from '@/client/contacts-api'
 import { MAPS_URL } from '@/client/requests/build-settings'
-import { AddPersonForm } from '@/components/contacts/add-person-form'
+import { AddPersonForm, useNewPerson } from '@/components/contacts/add-person-form'
 import { rolesText, sortedPeople, websiteLink } from '@/components/contacts/directory-model'
 import { PersonRow } from '@/components/contacts/person-row'
 import { call, openQuietly, sendMail, sendText } from '@/components/contacts/reach'
@@ -170,9 +170,16 @@ function Detail({ icon, text, onPress }: { icon: IconName; text: string; onPress
 }
 
 function People({ company, reload }: { company: ContactCompany; reload: () => Promise<unknown> }) {
-  const [wantsForm, setAdding] = useState(false)
+  const form = useNewPerson(company, reload)
+  const [wantsForm, setAdding] = useState<boolean | null>(null)
   const mayAdd = useRights()('contacts.edit')
-  const adding = mayAdd && wantsForm
+  // What was filled in before is in sight when the person comes back, and stays while they write it anew.
+  if (wantsForm === null && !form.isEmpty) setAdding(true)
+  const adding = mayAdd && wantsForm === true
+  const showAdded = () => {
+    setAdding(null)
+    reload()
+  }
   return (
     <>
       <SectionLabel
@@ -186,7 +193,7 @@ function People({ company, reload }: { company: ContactCompany; reload: () => Pr
       >
         people
       </SectionLabel>
-      <AddPersonForm company={company} open={adding} onAdded={() => setAdding(false)} reload={reload} />
+      {adding && <AddPersonForm company={company} form={form} onAdded={showAdded} />}
       {company.people.length === 0 ? (
         <Text style={type.bodySmall}>No people recorded yet.</Text>
       ) : (

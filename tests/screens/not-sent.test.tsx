@@ -4,14 +4,16 @@ import { expect, test, vi } from 'vitest'
 import { AI_CONSENT_VERSION } from '@/client/ai-consent'
 import { keptValue, keptValues } from '@/client/kept'
 import { camera } from '@/client/platform/camera'
+import { currentDialog } from '@/client/platform/dialogs'
 import { keptFiles } from '@/client/platform/kept-files'
 import { keyValueStore } from '@/client/platform/key-value-store'
-import { notSent } from '@/components/forms/not-sent'
+import { type NotSent, notSent, throwAway } from '@/components/forms/not-sent'
 import { EMPTY_RECEIPT } from '@/components/projects/receive-model'
 import { EMPTY_ANSWER } from '@/components/projects/rfi-forms'
 import { EMPTY_RFI } from '@/components/projects/rfis-model'
 import { EMPTY_VARIATION } from '@/components/projects/variations-model'
 import { failNext, holdAnswers, openApp } from '@/tests/screens/app'
+import { FORMS, fillInForm, openForm } from '@/tests/screens/every-form'
 import { currentFirm } from '@/tests/screens/requests'
 
 /** What found no signal is on Today, and a tap leads back to it. */
@@ -73,6 +75,31 @@ test('what waits is thrown away on Today too, and is not listed there while it i
   }
   expect(screen.queryByText('not sent yet')).toBeNull()
   expect(JSON.stringify([...keptValues()])).not.toMatch(/Ring 40|1 photo/)
+})
+
+test.each(FORMS)('a tap on Today brings back what found no signal: $at, $opensWith', async (form) => {
+  await openForm(form)
+  await fillInForm(form)
+  const typed = screen.getAllByRole<HTMLInputElement>('textbox').flatMap(({ value }) => value || [])
+  const send = fetch
+  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
+    if (init?.method && init.method !== 'GET') throw new TypeError('Failed to fetch')
+    return send(input, init)
+  })
+  press(form.sendsWith)
+  await waitFor(() => expect(notSent()).toHaveLength(1))
+  act(() => currentDialog()?.settle(null))
+  const [{ id, what, keptAs = '' }] = notSent() as [NotSent]
+
+  // No screen stays behind Today.
+  act(() => {
+    if (router.canDismiss()) router.dismissAll()
+    router.replace('/(tabs)/home')
+  })
+  const [row] = await screen.findAllByRole('button', { name: (name) => name.startsWith(what) })
+  fireEvent.click(row as HTMLElement)
+  for (const value of typed) await screen.findAllByDisplayValue(value)
+  throwAway(id, keptAs)
 })
 
 const PHOTO = { uri: 'blob:1', type: 'image/jpeg', name: 'IMG_1.jpg' }

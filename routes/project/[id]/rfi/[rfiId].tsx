@@ -50,9 +50,9 @@ function OneRfi({ id = '', rfiId = '', name }: { id?: string; rfiId?: string; na
 
   const [followUp, setFollowUp] = useState<FollowUp | null>(null)
   const [chosenForm, setChosenForm] = useState<'respond' | 'close' | null>()
-  // What was filled in before is in sight when the person comes back.
-  const begunForm = chosenForm === undefined && !answer.isEmpty ? 'respond' : chosenForm
-  const openForm = mayEdit ? begunForm : null
+  // What was filled in before is in sight when the person comes back, first of all what found no signal.
+  const begunForm = close.firstSent && !answer.firstSent ? 'close' : answer.isEmpty ? null : 'respond'
+  const openForm = mayEdit ? (chosenForm === undefined ? begunForm : chosenForm) : null
   const column = useRef<ScrollView>(null)
   const hasJustOpened = useRef(false)
 
