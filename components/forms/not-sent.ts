@@ -1,14 +1,7 @@
 import { keptValue, keptValues } from '@/client/kept'
 import { otherPages } from '@/client/platform/other-pages'
 import { type KeptQuestion, keptQuestions } from '@/components/assistant/kept-question'
-import {
-  type Captured,
-  type CaptureParams,
-  EMPTY_CAPTURE,
-  firstPlace,
-  formAt,
-  placeOfForm,
-} from '@/components/capture/captured'
+import { type Captured, type CaptureParams, EMPTY_CAPTURE, formAt, placeOfForm } from '@/components/capture/captured'
 import { emptyForm, type Filled, isOnItsWay } from '@/components/forms/use-form'
 import { isUnsentPlace, photosText, type Unsent, unsentAt, unsentScreen } from '@/components/forms/waiting-work'
 import type { Here } from '@/components/ui/here'
@@ -52,12 +45,13 @@ function capturedAt(place: string, saveId: string, captured: Partial<Captured>):
   const { kind, job, photos, note, location, typed } = { ...EMPTY_CAPTURE, ...captured }
   const isPaper = isCaptureEntryKind(kind)
   const eyebrow = isPaper ? CAPTURE_ENTRY_TILE[kind].noun : CAPTURED_AS[kind]
-  const isOwnPlace = place !== firstPlace({}) && place !== job?.id
+  // A photo that was taken since is still to be read: the form leads there.
+  const wasChecked = isPaper && photos.every(({ uploadId }) => uploadId !== undefined)
   const params: CaptureParams = {
     kind,
     place,
     ...(job && { pickedId: job.id, name: job.name }),
-    ...(isPaper && isOwnPlace && { step: 'check' }),
+    ...(wasChecked && { step: 'check' }),
   }
   const { read = [], values = {} } = photos[0]?.read?.entry ?? {}
   const what = note || wordsIn([location, typed, read.map((key) => values[key])]) || wordsIn(photos) || eyebrow
