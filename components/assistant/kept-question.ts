@@ -27,6 +27,9 @@ function distinct(questions: readonly Question[]): Question[] {
   return [...new Map(questions.map((question) => [keyOf(question), question])).values()]
 }
 
+/** That something was asked is only for those who have this page open in other tabs. */
+const isWorthIt = (kept: readonly KeptQuestion[]): boolean => kept.some(({ isAsked }) => !isAsked)
+
 const isPartOf = ({ text, files }: Question, whole: Question): boolean =>
   whole.text.includes(text) && files.every((file) => whole.files.some(({ uri }) => uri === file.uri))
 
@@ -50,7 +53,7 @@ export function keepQuestion(talk: Conversation, attached: Attachments): () => v
         ...listOf(now).filter((other) => other.chat !== chat && !instead.has(other.chat)),
         ...(isEmpty(question) ? [] : [{ ...question, chat }]),
       ],
-      (left) => left.length > 0,
+      isWorthIt,
     )
   }
   /** Where it was taken over from, it may still stand, as in a tab that sleeps: it must not be asked there again. */
@@ -64,7 +67,7 @@ export function keepQuestion(talk: Conversation, attached: Attachments): () => v
       )
       const told = known.filter(({ chat }) => !left.some((one) => one.chat === chat))
       return [...left, ...told.map(({ chat }) => ({ ...NO_QUESTION, chat, isAsked: true }))]
-    })
+    }, isWorthIt)
   }
   // A reply that streams in changes the conversation many times a second.
   const keep = () => {
@@ -92,11 +95,16 @@ export function keepQuestion(talk: Conversation, attached: Attachments): () => v
 
   /** A tab that opens takes over what it finds, and may throw it away there. Here it still stands in the composer. */
   const keepOn = () => {
-    const own = listOf(kept.read()).find((one) => one.chat === chat)
+    const ownIn = (all: readonly KeptQuestion[]) => listOf(all).find((one) => one.chat === chat)
+    const own = ownIn(kept.read())
     if (own?.isAsked) {
       attached.change({ files: [] })
       talk.change({ text: '', foundNoSignal: false })
-    } else if (!isEmpty(mine()) && !own) keepMine()
+    } else if (!isEmpty(mine()) && !own) {
+      const question = { ...mine(), chat }
+      // It may have been asked there meanwhile.
+      kept.set((now) => (ownIn(now) ? now : [...listOf(now), question]))
+    }
   }
 
   const leave = [talk.onChange(keep), attached.onChange(keep), onKeptChange(keepOn)]
