@@ -1,15 +1,15 @@
 import { defectsApi } from '@/client/defects-api'
-import { type DiaryEntry, diaryApi } from '@/client/diary-api'
+import { type DiaryEntry, type DiaryItem, diaryApi } from '@/client/diary-api'
 import { documentsApi } from '@/client/documents-api'
 import { entriesApi } from '@/client/entries-api'
 import { keptNameOf, keptValue } from '@/client/kept'
 import type { PhotoFile } from '@/client/photos'
 import { otherPages } from '@/client/platform/other-pages'
-import { errorMessage } from '@/client/requests/api-error'
+import { errorMessage, isInDoubt } from '@/client/requests/api-error'
 import { newSaveId, saveIdAfter, stepOf, wasSavedBefore } from '@/client/requests/save-id'
 import { rfisApi } from '@/client/rfis-api'
 import { type Kind, photosText, placeOf, unsentAt, type Work, type WorkOf } from '@/components/forms/waiting-work'
-import { captionOf, openEntryOf } from '@/components/projects/diary-model'
+import { captionOf } from '@/components/projects/diary-model'
 import { localDay } from '@/domain/shared/days'
 import { shortDate } from '@/domain/shared/format'
 
@@ -60,6 +60,16 @@ function inRequests(names: readonly string[], before: readonly Together[] = []):
 /** The reason why something of the work waits by itself. Null when nothing does. */
 type Left = string | null
 
+/** Whether a finalised day has got this although no answer came. It takes nothing more. */
+export const hasGot = (projectId: string, day: DiaryEntry, item: DiaryItem, saveId: string): Promise<boolean> =>
+  diaryApi.add(projectId, day.id, item, { saveId }).then(
+    () => true,
+    (failure) => {
+      if (isInDoubt(failure) || wasSavedBefore(failure)) throw failure
+      return false
+    },
+  )
+
 /**
  * The words stand among the day's notes, where the diary shows them above the photos. They are the photos' name too, for
  * the job's documents. `today` gives the entry that it goes into, for a screen that may have opened it before.
@@ -70,11 +80,13 @@ export async function addToDiary(
   today = async (): Promise<DiaryEntry> => (await diaryApi.openToday(projectId)).entry,
 ): Promise<null> {
   if (photos.length === 0 && !note) throw new Error(GONE)
-  const late = localDay() > day ? openEntryOf((await diaryApi.list(projectId)).entries, day) : undefined
-  const entry = late ?? (await today())
+  const isLate = localDay() > day
+  const own = isLate ? (await diaryApi.list(projectId)).entries.find((one) => one.entry_date === day) : undefined
+  const closed = own?.status === 'final' ? own : undefined
+  const entry = own && !closed ? own : await today()
   if (entry.status === 'final') throw new Error(FINAL_DIARY)
   // The job's clock may be a day ahead of the phone's, which makes nothing late.
-  const of = localDay() > day && entry.entry_date > day ? `${shortDate(day)}: ` : ''
+  const of = isLate && entry.entry_date > day ? `${shortDate(day)}: ` : ''
   /**
    * On a later day the same thing is sent to another entry, which the service takes for a change of it. It got through
    * before: gives false then.
@@ -106,9 +118,11 @@ export async function addToDiary(
   // Photos of another day say which.
   const areOfOtherDay = of !== '' && photos.some((photo) => uploaded.get(keyOf(photo)) === entry.id)
   const text = note || (areOfOtherDay ? photosText(photos) : '')
-  if (text) {
+  const noteId = `${saveId}.note`
+  const isThere = note && closed && (await hasGot(projectId, closed, { kind: 'note', text: note }, noteId))
+  if (text && !isThere) {
     const item = { kind: 'note', text: of + text } as const
-    await unlessSaved(diaryApi.add(projectId, entry.id, item, { saveId: stepOf(saveId, 'note') }))
+    await unlessSaved(diaryApi.add(projectId, entry.id, item, { saveId: noteId }))
   }
   sent.set(
     ({ [work]: _, ...others }) => others,

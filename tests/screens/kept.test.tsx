@@ -297,8 +297,8 @@ test('what got through to the diary is there once, with a photo that was added s
   const job = await addJob()
   await openApp('/projects', { as: 'owner' })
   const photo = (name: string) => ({ uri: `blob:${name}`, type: 'image/jpeg', name })
-  const send = (note: string, photos: PhotoFile[]) =>
-    sendWork({ kind: 'diary', projectId: job.id, day: '2026-03-07', photos, note }, `diary ${note}`)
+  const send = (note: string, photos: PhotoFile[], saveId = `diary ${note}`) =>
+    sendWork({ kind: 'diary', projectId: job.id, day: '2026-03-07', photos, note }, saveId)
   loseAnswer(/\/photos$/)
   await expect(send('', [photo('one.jpg')])).rejects.toThrow('Failed to fetch')
   await send('', [photo('one.jpg'), photo('two.jpg')])
@@ -316,6 +316,8 @@ test('what got through to the diary is there once, with a photo that was added s
   loseAnswer(/\/diary\/[^/]+$/)
   await expect(send('Rain', [photo('three.jpg')])).rejects.toThrow('Failed to fetch')
   await currentFirm().admin.from('site_diary_entries').update({ status: 'final' }).eq('id', own.id)
+  // Other words are not taken for what is there.
+  await expect(send('Rain and wind', [photo('three.jpg')], 'diary Rain')).rejects.toThrow('This was saved before')
   await send('Rain', [photo('three.jpg')])
   expect(await notes()).toEqual([
     ['2026-03-10', '7 Mar: 2 photos'],

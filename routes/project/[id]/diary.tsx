@@ -3,11 +3,10 @@ import { StyleSheet, Text, View } from 'react-native'
 import { type DiaryEntry, type DiaryItem, diaryApi } from '@/client/diary-api'
 import { useFirmTimeZone } from '@/client/firm-time-zone'
 import { DIARY_DAYS_LISTED } from '@/client/list-limits'
-import { isInDoubt } from '@/client/requests/api-error'
-import { newSaveId, wasSavedBefore } from '@/client/requests/save-id'
+import { newSaveId } from '@/client/requests/save-id'
 import { photosToAdd } from '@/components/forms/added-photos'
 import { UnsentList } from '@/components/forms/unsent'
-import { addToDiary, sendOrKeep } from '@/components/forms/unsent-work'
+import { addToDiary, hasGot, sendOrKeep } from '@/components/forms/unsent-work'
 import { useBusy } from '@/components/forms/use-busy'
 import { formToShow, useForm } from '@/components/forms/use-form'
 import { photosText } from '@/components/forms/waiting-work'
@@ -150,12 +149,8 @@ function useEntries({ projectId, diary, shown }: AddToTodayProps) {
   }
   const add = async (item: DiaryItem, saveId: string, firstSent: Date) => {
     const own = isLate(firstSent) ? shown.page.entries.find((one) => one.entry_date === dayOf(firstSent)) : undefined
-    try {
-      if (own) return await diaryApi.add(projectId, own.id, item, { saveId })
-    } catch (failure) {
-      // A finalised day takes nothing more, but tells of what it has got although no answer came.
-      if (own?.status !== 'final' || isInDoubt(failure) || wasSavedBefore(failure)) throw failure
-    }
+    if (own && own.status !== 'final') return diaryApi.add(projectId, own.id, item, { saveId })
+    if (own && (await hasGot(projectId, own, item, saveId))) return
     const { id } = await ensureToday()
     const added = isLate(firstSent) ? ofDay(dayOf(firstSent), item) : item
     const { entry } = await diaryApi.add(projectId, id, added, { saveId })
