@@ -50,12 +50,14 @@ async function keepNote(call: SignedInCall, label: Label, actor: Actor | null, n
   const photoIds = actor
     ? await keepPhotos(call, label, photos, 'Label notes')
     : await keepPhotos(call, label, photos, 'Visitors', { source_type: VISITOR_PHOTO, source_id: label.token })
+  // Those of visitors are counted by the day, so they can't say when it was.
+  const at = actor ? happenedAt(call) : call.backend.now()
   const { rows } = await call.backend.asService((sql) =>
     sql.query<{ id: string }>(
       `insert into platform.label_notes
          (token, unit_id, parent_id, kind, body, spot, author_name, on_job, photos, created_at, by_visitor)
        values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, $11) returning id`,
-      [label.token, label.unit_id, parent, kind, body, spot, author, onJob, photoIds, happenedAt(call), actor === null],
+      [label.token, label.unit_id, parent, kind, body, spot, author, onJob, photoIds, at, actor === null],
     ),
   )
   return rows[0]

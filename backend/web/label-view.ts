@@ -58,8 +58,8 @@ export async function isLeftOnSite(
     const own = reworks.findLast((entry) => entry.copy === copy)
     if (!own) return reworks.length > 0
     const { rows } = await sql.query(
-      "select from platform.label_records where unit_id = $1 and action = 'dispatched' and created_at > $2 limit 1",
-      [unit.id, own.at],
+      "select from platform.label_records where unit_id = $1 and action = 'dispatched' and number > $2 limit 1",
+      [unit.id, own.number],
     )
     return rows.length > 0
   })
@@ -203,10 +203,11 @@ async function stagesOf(call: SignedInCall, label: Label, unit: Unit): Promise<T
 // On site ------------------------------------------------------------------------------------------------------------
 
 /** What was logged on site about the copies of a unit, the oldest first. */
-export async function installEntries(sql: Sql, unitId: string): Promise<InstallEntry[]> {
-  const { rows } = await sql.query<{ action: string; copy: number; created_at: Date }>(
-    `select action, copy, created_at from platform.label_records where unit_id = $1 and action = any($2)
-     order by created_at, number`,
+/** In the order in which they got through: what waited for a signal was checked against all that was there by then. */
+export async function installEntries(sql: Sql, unitId: string): Promise<(InstallEntry & { number: string })[]> {
+  const { rows } = await sql.query<{ action: string; copy: number; created_at: Date; number: string }>(
+    `select action, copy, created_at, number from platform.label_records where unit_id = $1 and action = any($2)
+     order by number`,
     [unitId, INSTALL_STEPS],
   )
   return rows.map(({ created_at, ...entry }) => ({ ...entry, at: created_at.toISOString() }))

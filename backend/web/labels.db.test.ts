@@ -385,7 +385,6 @@ test('on site each copy is logged once by the job’s crew, and begins anew afte
     await addLabel(token(status), { crate_id: crate.id })
     await query('update joinery_units set production_status = $1', [status])
     await labelsApi.crate(token(status), 'dispatched', {}, { pin: '1623' })
-    await query("update platform.label_records set created_at = '2026-03-20T00:00:00Z' where action = 'dispatched'")
     await query("update joinery_units set production_status = 'machining'")
     expect(await viewOf(2)).toBe(view)
   }
@@ -403,7 +402,9 @@ test('what visitors send is a few photos, and comes after the papers of the job'
   const leave = (start: string, name = 'IMG_1.jpg') => {
     const sent = new File([Buffer.from(start, 'latin1')], name, { type: 'image/jpeg' })
     vi.mocked(fileParts.sendablePart).mockResolvedValue(sent)
-    return labelsApi.note(UNIT, { kind: 'damaged', body: '', guest: { name: 'Jo' } }, [photo])
+    // Nobody gets round the limit by saying that it was long ago.
+    const happenedAt = new Date('2026-01-05')
+    return labelsApi.note(UNIT, { kind: 'damaged', body: '', guest: { name: 'Jo' } }, [photo], undefined, { happenedAt })
   }
   for (const start of ['<!doctype html>', '%PDF-1.7', 'MZ']) await expect(leave(start)).rejects.toThrow('is no photo')
   const JPEG = '\xff\xd8\xff\xe0'
@@ -436,6 +437,16 @@ test('what visitors send is a few photos, and comes after the papers of the job'
   expect(((await labelsApi.notes(UNIT, proof)) as { notes: unknown[] }).notes).toHaveLength(21)
   await query("update platform.label_notes set created_at = created_at - interval '1 day'")
   await leave(JPEG)
+})
+
+test('an install that was found to need rework before it had got through is logged all the same', async () => {
+  await addUnit({ production_status: 'dispatched' })
+  const log = (outcome: string, happenedAt?: Date) => labelsApi.install(UNIT, outcome, { note: 'Short', happenedAt })
+  await log('requires_rework')
+  await query("update joinery_units set production_status = 'dispatched'")
+  await log('installed', new Date('2026-03-09'))
+  const { install } = (await read()).tag
+  expect(install).toMatchObject({ progress: { complete: true }, installed: { status: 'installed' } })
 })
 
 test('what goes back to the workshop is not logged by somebody else in the same moment', async () => {
