@@ -9,6 +9,7 @@ import { UnsentList } from '@/components/forms/unsent'
 import { sendOrKeep, sendWork } from '@/components/forms/unsent-work'
 import { useBusy } from '@/components/forms/use-busy'
 import { useForm } from '@/components/forms/use-form'
+import { useFormOpen } from '@/components/forms/use-form-open'
 import { photosText } from '@/components/forms/waiting-work'
 import { DefectCard } from '@/components/projects/defect-card'
 import { DefectForm } from '@/components/projects/defect-form'
@@ -47,14 +48,13 @@ function Defects({ id = '', name }: { id?: string; name?: string }) {
   const mayEdit = useRights()('defects.edit')
   const busy = useBusy()
   const [filter, setFilter] = useState<DefectFilter>('open')
-  const [wantsForm, setOpen] = useState<boolean | null>(null)
   const form = useForm(`new defect ${id}`, EMPTY, () => {
     setOpen(false)
     setFilter('open')
     return defects.reload()
   })
-  // What was filled in before is in sight when the person comes back.
-  const isOpen = mayEdit && (wantsForm ?? !form.isEmpty)
+  const [wantsForm, setOpen] = useFormOpen(form)
+  const isOpen = mayEdit && wantsForm
   const list = useRef<FlatList<Defect>>(null)
 
   const rows = defects.data && filterDefects(defects.data, filter)

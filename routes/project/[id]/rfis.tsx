@@ -10,6 +10,7 @@ import { UnsentList } from '@/components/forms/unsent'
 import { sendOrKeep } from '@/components/forms/unsent-work'
 import { useBusy } from '@/components/forms/use-busy'
 import { useForm } from '@/components/forms/use-form'
+import { useFormOpen } from '@/components/forms/use-form-open'
 import { photosText } from '@/components/forms/waiting-work'
 import { Ledger } from '@/components/projects/ledger'
 import { RaiseRfiForm } from '@/components/projects/raise-rfi-form'
@@ -40,14 +41,13 @@ function Rfis({ id = '', name = '' }: { id?: string; name?: string }) {
   const busy = useBusy()
   const isInFront = useIsInFront()
   const [filter, setFilter] = useState<RfiFilter>('open')
-  const [wantsForm, setOpen] = useState<boolean | null>(null)
   const form = useForm(`new rfi ${id}`, EMPTY_RFI, () => {
     setOpen(false)
     setFilter('open')
     return rfis.reload()
   })
-  // What was filled in before is in sight when the person comes back.
-  const isOpen = mayAdd && (wantsForm ?? !form.isEmpty)
+  const [wantsForm, setOpen] = useFormOpen(form)
+  const isOpen = mayAdd && wantsForm
   const list = useRef<FlatList<Rfi>>(null)
   const today = localDay()
   // It was raised when it found no signal: sent again, it is the same one, also on another day.

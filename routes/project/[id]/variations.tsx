@@ -5,6 +5,7 @@ import { isOutdated } from '@/client/requests/api-error'
 import { type Variation, variationsApi } from '@/client/variations-api'
 import { useBusy } from '@/components/forms/use-busy'
 import { useForm } from '@/components/forms/use-form'
+import { useFormOpen } from '@/components/forms/use-form-open'
 import { Ledger } from '@/components/projects/ledger'
 import { VariationForm } from '@/components/projects/variation-form'
 import { VariationRow } from '@/components/projects/variation-row'
@@ -46,14 +47,13 @@ function Variations({ id = '', name }: { id?: string; name?: string }) {
   const mayAdd = may('variations.edit')
   const busy = useBusy()
   const [filter, setFilter] = useState<VariationFilter>('all')
-  const [wantsForm, setOpen] = useState<boolean | null>(null)
   const form = useForm(`new variation ${id}`, EMPTY_VARIATION, () => {
     setOpen(false)
     setFilter('all')
     return variations.reload()
   })
-  // What was filled in before is in sight when the person comes back.
-  const isOpen = mayAdd && (wantsForm ?? !form.isEmpty)
+  const [wantsForm, setOpen] = useFormOpen(form)
+  const isOpen = mayAdd && wantsForm
   const [expanded, setExpanded] = useState<string | null>(null)
   // Its status decides which buttons a variation has.
   useMoves(

@@ -52,7 +52,8 @@ function OneRfi({ id = '', rfiId = '', name }: { id?: string; rfiId?: string; na
   const [chosenForm, setChosenForm] = useState<'respond' | 'close' | null>()
   // What was filled in before is in sight when the person comes back, first of all what found no signal.
   const begunForm = close.firstSent && !answer.firstSent ? 'close' : answer.isEmpty ? null : 'respond'
-  const openForm = mayEdit ? (chosenForm === undefined ? begunForm : chosenForm) : null
+  if (chosenForm === undefined && begunForm) setChosenForm(begunForm)
+  const openForm = mayEdit && chosenForm
   const column = useRef<ScrollView>(null)
   const hasJustOpened = useRef(false)
 
