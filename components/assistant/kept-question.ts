@@ -1,23 +1,9 @@
-import { keptIsRead, keptNameOf, keptValue, onKeptChange } from '@/client/kept'
+import { keptIsRead, keptNameOf, onKeptChange } from '@/client/kept'
 import type { Attachments } from '@/components/assistant/attachments'
 import type { Conversation } from '@/components/assistant/conversation'
 import { joined, NO_QUESTION, type Question } from '@/components/assistant/question'
+import { type KeptQuestion, listOf, questionStore } from '@/components/assistant/waiting-questions'
 import { newId } from '@/domain/shared/tokens'
-
-/** Each chat has its own: a browser may have several open. */
-export interface KeptQuestion extends Question {
-  chat?: string
-  foundNoSignal?: boolean
-  /** Another chat has taken it over and asked it. */
-  isAsked?: boolean
-}
-
-const NONE: readonly KeptQuestion[] = []
-
-/** An older version of the app kept one. */
-const listOf = (kept: readonly KeptQuestion[] | KeptQuestion): readonly KeptQuestion[] => [kept].flat()
-
-export const keptQuestions = (): readonly KeptQuestion[] => listOf(keptValue('question', NONE).read())
 
 const isEmpty = ({ text, files }: Question): boolean => text === '' && files.length === 0
 
@@ -35,7 +21,7 @@ const isPartOf = ({ text, files }: Question, whole: Question): boolean =>
 
 /** Puts what was kept into the composer, and keeps what stands in it from then on. Ends with the function it gives back. */
 export function keepQuestion(talk: Conversation, attached: Attachments): () => void {
-  const kept = keptValue('question', NONE)
+  const kept = questionStore()
   const chat = newId()
   const parts = () => [talk.now().text, talk.now().unsent, attached.now().files, talk.now().foundNoSignal] as const
   let before = parts()

@@ -1,11 +1,16 @@
 import { keptValue, keptValues } from '@/client/kept'
 import { otherPages } from '@/client/platform/other-pages'
-import { type KeptQuestion, keptQuestions } from '@/components/assistant/kept-question'
+import { type KeptQuestion, keptQuestions } from '@/components/assistant/waiting-questions'
 import { type Captured, type CaptureParams, EMPTY_CAPTURE, formAt, placeOfForm } from '@/components/capture/captured'
 import { emptyForm, type Filled, isOnItsWay } from '@/components/forms/use-form'
 import { isUnsentPlace, photosText, type Unsent, unsentAt, unsentScreen } from '@/components/forms/waiting-work'
 import type { Here } from '@/components/ui/here'
-import { areStagePhotos, type StagePhotoToSend, stagePhotosSending } from '@/components/workshop/waiting-photos'
+import {
+  areStagePhotos,
+  removeStagePhoto,
+  type StagePhotoToSend,
+  stagePhotosSending,
+} from '@/components/workshop/waiting-photos'
 import { CAPTURE_ENTRY_TILE, isCaptureEntryKind } from '@/domain/documents/capture-kinds'
 import { isRecord } from '@/domain/shared/schema'
 
@@ -67,8 +72,8 @@ const asked = ({ chat = '', text, files }: KeptQuestion): NotSent => ({
 })
 
 /** It stands at its label. */
-const photographed = ({ id, of, from }: StagePhotoToSend): NotSent[] =>
-  from && !stagePhotosSending().read().includes(id) ? [{ id, what: `A photo of ${of}`, at: from }] : []
+const photographed = ({ id, of, from }: StagePhotoToSend, keptAs: string): NotSent[] =>
+  from && !stagePhotosSending().read().includes(id) ? [{ id, what: `A photo of ${of}`, at: from, keptAs }] : []
 
 function waitingIn([name, value]: [string, unknown]): NotSent[] {
   if (isUnsentPlace(name)) {
@@ -78,7 +83,9 @@ function waitingIn([name, value]: [string, unknown]): NotSent[] {
       .filter(({ id }) => !onTheirWay.includes(id))
       .map(({ id, what, work }) => ({ id, what, at: unsentScreen(work), keptAs: name }))
   }
-  if (areStagePhotos(name)) return (value as readonly StagePhotoToSend[]).flatMap(photographed)
+  if (areStagePhotos(name)) {
+    return (value as readonly StagePhotoToSend[]).flatMap((photo) => photographed(photo, name))
+  }
   if (!isForm(value) || isOnItsWay(name, value.saveId)) return []
   const { saveId, values, tried } = value
   const place = placeOfForm(name)
@@ -104,5 +111,6 @@ export function notSent(): NotSent[] {
 
 export function throwAway(id: string, keptAs: string): void {
   if (isUnsentPlace(keptAs)) unsentAt(keptAs).remove(id)
+  else if (areStagePhotos(keptAs)) photosWaitingAt(keptAs).remove(id)
   else emptyForm(keptAs, id)
 }

@@ -1,0 +1,21 @@
+import { keptValue } from '@/client/kept'
+import type { Question } from '@/components/assistant/question'
+
+/**
+ * A question that stands in a composer. Each chat has its own: a browser may have several open. Today lists those that
+ * found no signal, without the code of the chat.
+ */
+export interface KeptQuestion extends Question {
+  chat?: string
+  foundNoSignal?: boolean
+  /** Another chat has taken it over and asked it. */
+  isAsked?: boolean
+}
+
+const NONE: readonly KeptQuestion[] = []
+export const questionStore = () => keptValue('question', NONE)
+
+/** An older version of the app kept one. */
+export const listOf = (kept: readonly KeptQuestion[] | KeptQuestion): readonly KeptQuestion[] => [kept].flat()
+
+export const keptQuestions = (): readonly KeptQuestion[] => listOf(questionStore().read())
