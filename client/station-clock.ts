@@ -70,6 +70,9 @@ async function clock(
 
 // In -----------------------------------------------------------------------------------------------------------------
 
+/** The workers whose clocking in got no answer. They hear of it when they try again, though they are in by then. */
+const unanswered = new Set<string>()
+
 export async function offerClockIn(station: ClockedStation, worker: StationWorker): Promise<void> {
   const { tell } = station
   const first = firstName(worker.name)
@@ -89,7 +92,12 @@ export async function offerClockIn(station: ClockedStation, worker: StationWorke
   }
   if (!status) return
   const { open, location } = status
-  if (open?.here) return
+  const tellIn = (place: ClockAnswer['location']) =>
+    tell(`${first} clocked in at ${place?.name || 'the workshop'}`, 'ok', 4_000)
+  if (open?.here) {
+    if (unanswered.delete(worker.id)) tellIn(location)
+    return
+  }
   if (open && !open.on_site) {
     tell(`${first} is clocked in at ${open.location_name || 'another workshop'}`, 'neutral', 5_000)
     return
@@ -113,9 +121,11 @@ export async function offerClockIn(station: ClockedStation, worker: StationWorke
   if (!isIn) return
   try {
     const answer = await clock(station, worker, 'in', open ? { closeSite: true } : {})
-    const place = location ?? answer?.location
-    if (answer) tell(`${first} clocked in at ${place?.name || 'the workshop'}`, 'ok', 4_000)
+    if (!answer) return
+    unanswered.delete(worker.id)
+    tellIn(location ?? answer.location)
   } catch (failure) {
+    if (isInDoubt(failure)) unanswered.add(worker.id)
     tell(errorMessage(failure), 'bad', 6_000)
   }
 }

@@ -142,13 +142,11 @@ function ScanningStation({ name, action, station }: ScanningStationProps) {
     if (picked !== null) await choices[picked]?.act()
   }
 
-  const invitation = worker
+  const idle = worker
     ? `${worker.name} — hold a part under the camera`
     : workers.length > 0
       ? 'Tap your name to start scanning'
       : 'Sign on with your PIN to start'
-  // Until an answer has come, no other part is read.
-  const idle = scans.isRecording ? 'Recording…' : readsCodes ? invitation : null
   return (
     <View style={styles.station}>
       <LabelScanner
@@ -177,7 +175,7 @@ function ScanningStation({ name, action, station }: ScanningStationProps) {
           style={[styles.bottom, { paddingBottom: bottom + spacing.md }]}
         >
           <UnsentReports station={station} />
-          <ScanToast text={toast?.text ?? idle} tone={toast?.tone} />
+          <ScanToast text={toast?.text ?? (readsCodes ? idle : null)} tone={toast?.tone} />
           <WorkerChips
             workers={workers}
             selected={worker}

@@ -232,8 +232,10 @@ test('whoever clocks off without a job to name stays signed on', async () => {
   loseAnswer(/\/station\/clock$/)
   await signOn('2067')
   await screen.findByText('Clock Yusuf in?')
+  // Nor that they aren't, when they try it again.
+  loseAnswer(/\/station\/clock$/)
   press('Clock in')
-  await screen.findByText('Yusuf clocked in at North')
+  await screen.findByText(/^Network error/)
   const pick = async (name: string) => {
     const chip = screen.getByRole('button', { name: 'Yusuf Demir, scanning' })
     fireEvent.mouseDown(chip, { button: 0, buttons: 1 })
@@ -241,6 +243,8 @@ test('whoever clocks off without a job to name stays signed on', async () => {
     fireEvent.mouseUp(chip)
     fireEvent.click(choice)
   }
+  await pick('Clock Yusuf in')
+  await screen.findByText('Yusuf clocked in at North')
   await pick('Clock Yusuf off')
   await screen.findByText('Yusuf clocked off · 0h 0m')
 
