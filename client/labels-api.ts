@@ -24,7 +24,7 @@ interface Proven {
 export interface LabelNote {
   kind: NoteKind
   body: string
-  guest?: { name?: string; contact?: string } | null
+  guest?: { name?: string; contact?: string | null } | null
   /** The copy that the note is about. */
   spot?: number | null
   /** The note that this one answers. */

@@ -404,7 +404,9 @@ test('what visitors send is a few photos, and comes after the papers of the job'
     vi.mocked(fileParts.sendablePart).mockResolvedValue(sent)
     // Nobody gets round the limit by saying that it was long ago.
     const happenedAt = new Date('2026-01-05')
-    return labelsApi.note(UNIT, { kind: 'damaged', body: '', guest: { name: 'Jo' } }, [photo], undefined, { happenedAt })
+    return labelsApi.note(UNIT, { kind: 'damaged', body: '', guest: { name: 'Jo' } }, [photo], undefined, {
+      happenedAt,
+    })
   }
   for (const start of ['<!doctype html>', '%PDF-1.7', 'MZ']) await expect(leave(start)).rejects.toThrow('is no photo')
   const JPEG = '\xff\xd8\xff\xe0'

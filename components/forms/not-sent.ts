@@ -7,7 +7,7 @@ import { isUnsentPlace, photosText, type Unsent, unsentAt, unsentScreen } from '
 import type { Here } from '@/components/ui/here'
 import {
   areStagePhotos,
-  removeStagePhoto,
+  photosWaitingAt,
   type StagePhotoToSend,
   stagePhotosSending,
 } from '@/components/workshop/waiting-photos'

@@ -1,5 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native'
 import type { PhotoFile } from '@/client/photos'
+import type { SiteGuest } from '@/client/site-pass-store'
 import { Button, Card, Field, FilterPills, Rule, SectionLabel } from '@/components/ui'
 import { colors, type } from '@/components/ui/theme'
 import { counted } from '@/domain/shared/texts'
@@ -60,8 +61,10 @@ export interface NoteValues {
   photos: readonly PhotoFile[]
   /** What it is about, from the first letter on: somebody may log another copy before they send it. */
   copy: number | null
+  /** Whose words they are, from the first letter on: somebody else may sign on before they are sent. */
+  writer: SiteGuest | null
 }
-export const NO_NOTE: NoteValues = { kind: 'note', text: '', photos: [], copy: null }
+export const NO_NOTE: NoteValues = { kind: 'note', text: '', photos: [], copy: null, writer: null }
 const MOST_PHOTOS = 4
 
 const KINDS = Object.entries(NOTE_KIND_WORDS).map(([id, label]) => ({ id: id as NoteKind, label }))
@@ -70,6 +73,8 @@ export interface NoteFormProps {
   form: NoteValues
   /** The copy that it is about, where there are several. */
   copy: number | null
+  /** The name of whoever has written it, if that is somebody else than the person who acts now. */
+  writer: string | undefined
   sending: boolean
   /** Something is on its way: only one thing at a time. */
   busy: boolean
@@ -78,7 +83,7 @@ export interface NoteFormProps {
   onSend: () => void
 }
 
-export const NoteForm = ({ form, copy, sending, busy, onChange, onPhotos, onSend }: NoteFormProps) => (
+export const NoteForm = ({ form, copy, writer, sending, busy, onChange, onPhotos, onSend }: NoteFormProps) => (
   <View>
     <SectionLabel>tell the workshop or the pm</SectionLabel>
     <Card style={styles.card}>
@@ -91,6 +96,7 @@ export const NoteForm = ({ form, copy, sending, busy, onChange, onPhotos, onSend
         onChangeText={(text) => onChange({ text })}
       />
       {copy !== null && <Text style={type.caption}>{`About copy ${copy}.`}</Text>}
+      {writer && <Text style={type.caption}>{`Written by ${writer}, and sent in their name.`}</Text>}
       <View style={styles.actions}>
         <PhotoButton first="Add photo" photos={form.photos} most={MOST_PHOTOS} disabled={sending} onAdd={onPhotos} />
         <Button

@@ -122,17 +122,22 @@ export function SitePanel({ token, install, status, isMember, tell, onChange }: 
       return repeat ? 'Already asked — the PM has it.' : 'Sign-off requested — the PM has been told.'
     })
   const aboutCopy = note.values.copy ?? copy
+  const writer = note.values.writer ?? standing.who
+  const isOthers = standing.who !== null && writer?.name !== standing.who.name
   const writeNote = (change: (now: NoteValues) => Partial<NoteValues>) =>
     note.change((now) => {
       const next = { ...now, ...change(now) }
-      return { ...next, copy: next.text || next.photos.length > 0 ? aboutCopy : null }
+      const isBegun = next.text !== '' || next.photos.length > 0
+      return { ...next, copy: isBegun ? aboutCopy : null, writer: isBegun ? writer : null }
     })
   const sendNote = () =>
     run('note', async () => {
       const { kind, text, photos } = note.values
-      const from = mayAct || !guest ? null : { name: guest.name, contact: guest.contact ?? undefined }
-      const written = { kind, body: text.trim(), spot: aboutCopy, guest: from }
-      await note.send((saveId, happenedAt) => labelsApi.note(token, written, photos, proof, { saveId, happenedAt }))
+      const asVisitor = !mayAct || isOthers
+      const written = { kind, body: text.trim(), spot: aboutCopy, guest: asVisitor ? writer : null }
+      await note.send((saveId, happenedAt) =>
+        labelsApi.note(token, written, photos, asVisitor ? undefined : proof, { saveId, happenedAt }),
+      )
       return 'Note sent.'
     })
 
@@ -215,6 +220,7 @@ export function SitePanel({ token, install, status, isMember, tell, onChange }: 
         <NoteForm
           form={note.values}
           copy={aboutCopy}
+          writer={isOthers ? writer?.name : undefined}
           sending={busy === 'note' || note.isSending}
           busy={isBusy}
           onChange={(change) => writeNote(() => change)}
@@ -230,6 +236,8 @@ export function SitePanel({ token, install, status, isMember, tell, onChange }: 
 interface Standing {
   pass: SitePass | null
   guest: SiteGuest | null
+  /** The name of whoever acts. Null for the signed-in person, whose account tells it. */
+  who: SiteGuest | null
   mayAct: boolean
   isOnCrew: boolean
   proof: LabelProof | undefined
@@ -250,10 +258,12 @@ function useStanding(token: string, isMember: boolean) {
     if ((await loadSitePass())?.pass === pass?.pass) await clearSitePass()
     setPass((now) => (now === pass ? null : now))
   }, [pass])
+  const crew = pass && { name: pass.crew?.name || 'Crew', contact: null }
   const proof = useMemo(() => (pass && !isMember ? { sitePass: pass.pass } : undefined), [pass, isMember])
   return {
     pass,
     guest,
+    who: isMember ? null : (crew ?? guest),
     mayAct: isMember || pass !== null,
     isOnCrew: isMember || (pass !== null && !isOffJob(pass, token)),
     proof,

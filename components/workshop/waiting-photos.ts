@@ -18,6 +18,19 @@ const PLACE = 'stage photos of '
 export const stagePhotosAt = (label: string): string => PLACE + label
 export const areStagePhotos = (name: string): boolean => name.startsWith(PLACE)
 
+const NO_PHOTOS: readonly StagePhotoToSend[] = []
+/** `place`: the name under which those of a label are kept. */
+export function photosWaitingAt(place: string) {
+  const { set } = keptValue(place, NO_PHOTOS)
+  return {
+    remove: (id: string) =>
+      set(
+        (now) => now.filter((photo) => photo.id !== id),
+        (left) => left.length > 0,
+      ),
+  }
+}
+
 const NONE: readonly string[] = []
 /** The ids of those that are being sent. */
 export const stagePhotosSending = () => keptValue('sending stage photos', NONE)

@@ -177,7 +177,7 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
   const waitingPhotos = (belongsHere: (photo: StagePhotoToSend) => boolean) => (
     <WaitingPhotos
       waiting={photos.waiting.filter(belongsHere)}
-      busy={busy}
+      disabled={busy !== null}
       onSend={(photo) => mayRecord() && run(photoKey(photo), () => sendPhoto(photo))}
       onThrowAway={({ id }) => photos.remove(id)}
     />

@@ -2,6 +2,7 @@ import { act, fireEvent, screen, waitFor } from '@testing-library/react'
 import { router } from 'expo-router'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { AI_CONSENT_VERSION } from '@/client/ai-consent'
+import { keptValues } from '@/client/kept'
 import { camera } from '@/client/platform/camera'
 import * as fileParts from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
@@ -91,6 +92,27 @@ test('a unit is worked on at its label; what finds no signal waits, and the labe
   fireEvent.click(await screen.findByRole('button', { name: 'Send again' }))
   await screen.findByText('Photo added to the stage.')
   await screen.findByText('1 photo on this stage')
+
+  // One that is still on its way hasn't failed, wherever somebody has looked meanwhile.
+  const upload = holdAnswers(/\/photo$/)
+  press('Add photo')
+  await waitFor(() => expect(keptValues().get('sending stage photos')).toHaveLength(1))
+  act(() => router.replace('/workshop'))
+  await screen.findByText('Station mode')
+  act(() => router.replace(`/label/${TOKEN}`))
+  await screen.findByText('2 photos on this stage')
+  expect(screen.queryByText("A photo of Finishing didn't upload.")).toBeNull()
+  upload()
+  failNext(`${LABEL}/photo`, 0)
+  press('Add photo')
+  await screen.findByText("A photo of Finishing didn't upload.")
+  // Its label may be gone.
+  act(() => router.replace('/(tabs)/home'))
+  fireEvent.click(await screen.findByRole('button', { name: 'Throw it away' }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Throw away' }))
+  await waitFor(() => expect(screen.queryByText('not sent yet')).toBeNull())
+  act(() => router.replace(`/label/${TOKEN}`))
+  await screen.findByText('2 photos on this stage')
 
   failNext(LABEL, 500, 'No room.')
   write('Something wrong with it?', 'Chipped')
@@ -455,7 +477,11 @@ test('on site a PIN stands for the day, and when its pass has run out nothing th
   await screen.findByLabelText('Your crew PIN')
 })
 
-test('a visitor leaves a name with their note, and the next one on the same phone does not find it', async () => {
+test('a visitor leaves a name with their note, also when the next one on the same phone sends it', async () => {
+  const firm = currentFirm()
+  const query = (sql: string) => firm.backend.asService((service) => service.query(sql))
+  await firm.add('crew_members', { name: 'Grace Lim', is_active: true })
+  await query("update crew_members set pin = extensions.crypt('1623', extensions.gen_salt('bf', 4))")
   const unit = await addUnit({ production_status: 'dispatched' })
   await addLabel({ unit_id: unit.id })
   await openApp(`/label/${TOKEN}?c=1`, { as: 'outsider' })
@@ -466,6 +492,25 @@ test('a visitor leaves a name with their note, and the next one on the same phon
   write('What happened', 'The door sticks')
   press('Send note')
   await screen.findByText('Note sent.')
+  write('What happened', 'So does the drawer')
+  failNext(`${LABEL}/note`, 0)
+  press('Send note')
+  await screen.findByText(/^Network error/)
   press('Sign out')
   expect(await screen.findByPlaceholderText('Your name')).toHaveProperty('value', '')
+
+  write('4 digits', '1623')
+  press('Use my PIN today')
+  await screen.findByText('Written by Jo Ferry, and sent in their name.')
+  press('Send note')
+  await screen.findByText('Note sent.')
+  write('What happened', 'I look at both')
+  press('Send note')
+  await waitFor(() => expect(screen.getByPlaceholderText('What happened')).toHaveProperty('value', ''))
+  const { rows } = await query('select author_name, body from platform.label_notes order by number')
+  expect(rows).toEqual([
+    { author_name: 'Jo Ferry', body: 'The door sticks' },
+    { author_name: 'Jo Ferry', body: 'So does the drawer' },
+    { author_name: 'Grace Lim', body: 'I look at both' },
+  ])
 })
