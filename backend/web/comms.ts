@@ -6,7 +6,13 @@ import { inTurn } from '@/backend/web/serving/in-turn'
 import { demand } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
 import { refuseUnseen } from '@/backend/web/serving/seen'
-import { buildConversations, internationalNumber, partyFinder, type Reachable } from '@/domain/inbox/conversations'
+import {
+  buildConversations,
+  internationalNumber,
+  partyFinder,
+  previewOf,
+  type Reachable,
+} from '@/domain/inbox/conversations'
 import { distinctIds, groupBy } from '@/domain/shared/lists'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { emailKey } from '@/domain/shared/recipients'
@@ -223,17 +229,22 @@ export async function keepMessage(
 export const printMessage = ({ kind, party, subject, body }: Outgoing): void =>
   printOut(`${kind} to ${party}: ${[subject, body].filter(Boolean).join(': ')}`)
 
-/** Whoever writes to somebody has read what came last: a colleague may have answered, or they have written again. */
+/** Whoever writes to somebody has read what came last. It may be on another job than the one whose messages they see. */
 export async function refuseUnread(sql: Sql, call: FirmCall, party: string): Promise<Refusal | null> {
   if (!call.query.has('seen')) return null
-  const partyOf = partyFinder(await readDirectory(sql, call.context.orgId))
-  const { key } = partyOf(party)
-  const parties = (await countByParty(sql, call, null)).filter((one) => partyOf(one.party).key === key)
-  return refuseUnseen(
-    call,
-    { latest: latestIn(parties) },
-    'They have written again meanwhile, or a colleague has answered them. Read that first, then decide.',
+  const { orgId, userId } = call.context
+  const partyOf = partyFinder(await readDirectory(sql, orgId))
+  const { rows } = await sql.query<Pick<Message, 'party' | 'at' | 'direction' | 'body' | 'subject'>>(
+    `select distinct on (party) party, created_at as at, direction, body, subject from platform.messages
+     where organisation_id = $1 and sent_by is distinct from $2 order by party, created_at desc, place desc`,
+    [orgId, userId],
   )
+  const { key } = partyOf(party)
+  const [last] = rows.filter((one) => partyOf(one.party).key === key).sort((one, other) => +other.at - +one.at)
+  if (!last) return null
+  const who = last.direction === 'outbound' ? 'A colleague has written to them' : 'They have written again'
+  const sentence = `Read this first, then decide. ${who} meanwhile: "${previewOf(last)}"`
+  return refuseUnseen(call, { latest: last.at.toISOString() }, sentence)
 }
 
 async function send(call: FirmCall, message: Outgoing) {

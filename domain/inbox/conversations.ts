@@ -49,7 +49,7 @@ interface StoredMessage {
 
 const PREVIEW = 160
 
-const previewOf = ({ body, subject }: StoredMessage): string => {
+export const previewOf = ({ body, subject }: Pick<StoredMessage, 'body' | 'subject'>): string => {
   const text = oneLine(body) || subject || ''
   return text.length > PREVIEW ? `${cutText(text, PREVIEW).trimEnd()}…` : text
 }

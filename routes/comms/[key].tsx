@@ -14,6 +14,7 @@ import {
   threadOf,
   type Way,
 } from '@/components/comms/comms-model'
+import { takeDecided } from '@/components/comms/draft-words'
 import { DraftedReply } from '@/components/comms/drafted-reply'
 import { MessageView } from '@/components/comms/message'
 import { hasUnsentReply, ReplyComposer } from '@/components/comms/reply-composer'
@@ -242,6 +243,7 @@ function Reply({ list, conversation, thread, projectId, reload, checkMaySend }: 
       conversation={conversation}
       thread={thread}
       whatsappAvailable={list.whatsappAvailable}
+      takeDecided={() => takeDecided(list, conversation.key, projectId)}
       onSend={send}
       onSent={reload}
     />
