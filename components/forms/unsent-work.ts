@@ -60,6 +60,9 @@ function inRequests(names: readonly string[], before: readonly Together[] = []):
 /** The reason why something of the work waits by itself. Null when nothing does. */
 type Left = string | null
 
+/** The id of what goes into a later day's entry: under its first one its own day is asked whether it has got it. */
+export const lateId = (saveId: string): string => `${saveId}.late`
+
 /** Whether a finalised day has got this although no answer came. It takes nothing more. */
 export const hasGot = (projectId: string, day: DiaryEntry, item: DiaryItem, saveId: string): Promise<boolean> =>
   diaryApi.add(projectId, day.id, item, { saveId }).then(
@@ -122,7 +125,7 @@ export async function addToDiary(
   const isThere = note && closed && (await hasGot(projectId, closed, { kind: 'note', text: note }, noteId))
   if (text && !isThere) {
     const item = { kind: 'note', text: of + text } as const
-    await unlessSaved(diaryApi.add(projectId, entry.id, item, { saveId: noteId }))
+    await unlessSaved(diaryApi.add(projectId, entry.id, item, { saveId: of ? lateId(noteId) : noteId }))
   }
   sent.set(
     ({ [work]: _, ...others }) => others,

@@ -319,8 +319,13 @@ test('what got through to the diary is there once, with a photo that was added s
   // Other words are not taken for what is there.
   await expect(send('Rain and wind', [photo('three.jpg')], 'diary Rain')).rejects.toThrow('This was saved before')
   await send('Rain', [photo('three.jpg')])
+  // What the closed day hasn't got goes into today's, which takes it once too.
+  const [{ id: today = '' } = {}] = (await diaryApi.list(job.id)).entries
+  loseAnswer(new RegExp(`/diary/${today}$`))
+  await expect(send('Wind', [])).rejects.toThrow('Failed to fetch')
+  await send('Wind', [])
   expect(await notes()).toEqual([
-    ['2026-03-10', '7 Mar: 2 photos'],
+    ['2026-03-10', '7 Mar: 2 photos\n7 Mar: Wind'],
     ['2026-03-07', 'Rain'],
   ])
 })

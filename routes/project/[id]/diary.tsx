@@ -6,7 +6,7 @@ import { DIARY_DAYS_LISTED } from '@/client/list-limits'
 import { newSaveId } from '@/client/requests/save-id'
 import { photosToAdd } from '@/components/forms/added-photos'
 import { UnsentList } from '@/components/forms/unsent'
-import { addToDiary, hasGot, sendOrKeep } from '@/components/forms/unsent-work'
+import { addToDiary, hasGot, lateId, sendOrKeep } from '@/components/forms/unsent-work'
 import { useBusy } from '@/components/forms/use-busy'
 import { formToShow, useForm } from '@/components/forms/use-form'
 import { photosText } from '@/components/forms/waiting-work'
@@ -152,8 +152,9 @@ function useEntries({ projectId, diary, shown }: AddToTodayProps) {
     if (own && own.status !== 'final') return diaryApi.add(projectId, own.id, item, { saveId })
     if (own && (await hasGot(projectId, own, item, saveId))) return
     const { id } = await ensureToday()
-    const added = isLate(firstSent) ? ofDay(dayOf(firstSent), item) : item
-    const { entry } = await diaryApi.add(projectId, id, added, { saveId })
+    const { entry } = isLate(firstSent)
+      ? await diaryApi.add(projectId, id, ofDay(dayOf(firstSent), item), { saveId: lateId(saveId) })
+      : await diaryApi.add(projectId, id, item, { saveId })
     showToday(entry)
   }
   return { dayOf, ensureToday, lateEntry, add }
