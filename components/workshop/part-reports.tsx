@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react'
-import { ScrollView, StyleSheet } from 'react-native'
+import { ScrollView, StyleSheet, useWindowDimensions } from 'react-native'
 import { keptValues, onKeptChange } from '@/client/kept'
 import { labelsApi } from '@/client/labels-api'
 import { askForText } from '@/client/platform/dialogs'
@@ -62,10 +62,14 @@ const listed = (): string =>
 export function UnsentReports({ station }: { station: StationHere }) {
   const names = useSyncExternalStore(onKeptChange, listed, listed)
   const textScale = useTextScale()
+  const { height } = useWindowDimensions()
   if (names === '') return null
   return (
-    // The camera has to see something too.
-    <ScrollView style={{ flexGrow: 0, maxHeight: 150 * textScale }} contentContainerStyle={styles.list}>
+    // The camera has to see something too, and the way out stays in reach.
+    <ScrollView
+      style={{ flexGrow: 0, maxHeight: Math.min(150 * textScale, height / 5) }}
+      contentContainerStyle={styles.list}
+    >
       {names.split('\n').map((name) => {
         const [, by, token = ''] = REPORT.exec(name) ?? []
         return <UnsentReport key={name} station={station} by={by} token={token} />

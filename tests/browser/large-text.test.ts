@@ -85,6 +85,30 @@ test('at a station the camera can be allowed when all text is twice as large', a
   await allow.click({ trial: true })
 })
 
+test('at a station, reports that wait leave the way out in reach, with text twice as large on a small phone', async () => {
+  const page = await openApp('/station', { as: 'dragan@harbourbuild.example' })
+  await page.setViewportSize({ width: 320, height: 640 })
+  await tap(page.getByRole('button', { name: /^Assembly bench/ }))
+  const exit = page.getByRole('button', { name: 'Exit Station mode' })
+  await exit.waitFor()
+  await page.evaluate(() => {
+    const person = Object.keys(localStorage)
+      .join()
+      .match(/[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}/)?.[0]
+    const tried = { at: '2026-03-10T00:00:00Z', from: { pathname: '/station', title: '', eyebrow: null } }
+    for (const part of ['door', 'side', 'shelf']) {
+      const value = { saveId: part, values: { text: `The ${part} is chipped` }, tried }
+      localStorage.setItem(`tarnel.kept.${person}.report by hannah on ${part}`, JSON.stringify({ firm: null, value }))
+    }
+  })
+  await page.reload()
+  const waiting = page.getByText('Waits to be sent: The door is chipped')
+  await waiting.waitFor()
+  await page.addStyleTag({ content: 'html { -webkit-text-size-adjust: 200% !important }' })
+  await expect.poll(() => waiting.evaluate((text) => text.clientHeight > 60)).toBe(true)
+  await exit.click({ trial: true, timeout: 5_000 })
+})
+
 test('on a small phone a long word in the title of a sheet leaves its cross on the screen', async () => {
   const page = await openApp(`/leads/${demoId('leads', 2)}`, { as: DEMO_EMAIL })
   await page.setViewportSize({ width: 320, height: 640 })
