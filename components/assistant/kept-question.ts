@@ -1,17 +1,11 @@
-import { keptIsRead, keptNameOf, onKeptChange } from '@/client/kept'
+import { keptIsRead, onKeptChange } from '@/client/kept'
 import type { Attachments } from '@/components/assistant/attachments'
 import type { Conversation } from '@/components/assistant/conversation'
 import { joined, NO_QUESTION, type Question } from '@/components/assistant/question'
-import { type KeptQuestion, listOf, questionStore } from '@/components/assistant/waiting-questions'
+import { distinct, type KeptQuestion, listOf, questionStore } from '@/components/assistant/waiting-questions'
 import { newId } from '@/domain/shared/tokens'
 
 const isEmpty = ({ text, files }: Question): boolean => text === '' && files.length === 0
-
-/** Two tabs may have kept the same one. An iPhone's browser calls every photo "image.jpg". */
-function distinct(questions: readonly Question[]): Question[] {
-  const keyOf = ({ text, files }: Question) => JSON.stringify([text, files.map(({ uri }) => keptNameOf(uri) ?? uri)])
-  return [...new Map(questions.map((question) => [keyOf(question), question])).values()]
-}
 
 /** That something was asked is only for those who have this page open in other tabs. */
 const isWorthIt = (kept: readonly KeptQuestion[]): boolean => kept.some(({ isAsked }) => !isAsked)

@@ -1,4 +1,4 @@
-import { keptValue } from '@/client/kept'
+import { keptNameOf, keptValue } from '@/client/kept'
 import type { Question } from '@/components/assistant/question'
 
 /**
@@ -18,4 +18,12 @@ export const questionStore = () => keptValue('question', NONE)
 /** An older version of the app kept one. */
 export const listOf = (kept: readonly KeptQuestion[] | KeptQuestion): readonly KeptQuestion[] => [kept].flat()
 
-export const keptQuestions = (): readonly KeptQuestion[] => listOf(questionStore().read())
+/** Two tabs may have kept the same one. An iPhone's browser calls every photo "image.jpg". */
+export function distinct<Of extends Question>(questions: readonly Of[]): Of[] {
+  const keyOf = ({ text, files }: Of) => JSON.stringify([text, files.map(({ uri }) => keptNameOf(uri) ?? uri)])
+  return [...new Map(questions.map((question) => [keyOf(question), question])).values()]
+}
+
+/** Those that found no signal. */
+export const keptQuestions = (): readonly KeptQuestion[] =>
+  distinct(listOf(questionStore().read()).filter(({ foundNoSignal }) => foundNoSignal))

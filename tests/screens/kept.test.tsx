@@ -211,6 +211,15 @@ test('photos of two tabs are both in the question, also where a phone calls all 
   await waitFor(() => expect(screen.getAllByRole('button', { name: 'Remove image.jpg' })).toHaveLength(2))
 })
 
+test('a question that stands in the composers of two tabs is listed once on Today', async () => {
+  const value = ['one', 'two'].map((chat) => ({ chat, text: 'Who is on site?', files: [], foundNoSignal: true }))
+  const key = `tarnel.kept.${currentFirm().people.owner}.question`
+  await keyValueStore.setItem(key, JSON.stringify({ firm: null, value }))
+  await openApp('/(tabs)/home', { as: 'owner' })
+  await screen.findByText('not sent yet')
+  expect(screen.getAllByRole('button', { name: /^Who is on site/ })).toHaveLength(1)
+})
+
 test('a bill whose answer was lost is entered once', async () => {
   const job = await addJob()
   await openApp(`/capture?projectId=${job.id}&name=Pier&kind=supplier_invoice`, { as: 'owner' })
