@@ -11,7 +11,7 @@ import { Button, Field, FilterPills, Notice, Rule } from '@/components/ui'
 import { useMoves } from '@/components/ui/settled'
 import { Sheet, SheetButton } from '@/components/ui/sheet'
 import { type } from '@/components/ui/theme'
-import { detailsPayload, pipelineEditView, seenDetails } from '@/domain/crm/leads/lead-payloads'
+import { detailsPayload, pipelineEditView, savedDetails, seenDetails } from '@/domain/crm/leads/lead-payloads'
 import type { LeadView } from '@/domain/crm/leads/lead-view'
 import { dmy, moneyForTyping } from '@/domain/crm/leads/typed-values'
 import type { MoneyEntry } from '@/domain/crm/pipelines/crm-options'
@@ -34,7 +34,7 @@ export interface EditLeadSheetProps {
   missing: ReadonlySet<string>
   pipeline: Pipeline | null
   onClose: () => void
-  onSaved: () => void
+  onSaved: (changes: Partial<LeadView>) => void
   /** Somebody else has changed the same details meanwhile: the lead is read again, and the sheet stays open. */
   onOutdated: () => void
 }
@@ -174,7 +174,7 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
     try {
       const seen = seenDetails(lead, body)
       await form.send(() => crmApi.updateFields(lead.id, body, { seen }), left ? () => left : undefined)
-      onSaved()
+      onSaved(savedDetails(lead, body))
     } catch (failure) {
       tellFault("Couldn't save the details", savingMessage(failure))
       if (isOutdated(failure)) onOutdated()

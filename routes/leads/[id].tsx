@@ -23,7 +23,7 @@ import { useParams } from '@/components/ui/use-params'
 import { useRights } from '@/components/ui/withheld'
 import { leadFields } from '@/domain/crm/leads/lead-payloads'
 import { type LeadView, viewOf } from '@/domain/crm/leads/lead-view'
-import { livePipelines, type PipelineStage } from '@/domain/crm/pipelines/pipeline-stages'
+import { livePipelines } from '@/domain/crm/pipelines/pipeline-stages'
 
 type SheetName = 'move' | 'call' | 'note' | 'edit'
 type Told = Omit<ToastProps, 'onDone'>
@@ -75,11 +75,11 @@ function LeadDetail({ id, form }: { id?: string; form?: string }) {
     setToast(told)
     loaded.reload()
   }
-  /** At once: whoever moves it on before it was read again knows where they have put it. */
-  const showIn = (stage: PipelineStage) =>
+  /** At once: whoever changes it again before it was read anew knows what they have made of it. */
+  const showChanged = (changes: Partial<LeadView>) =>
     loaded.show((shown) => {
       const { lead, ...others } = shown as LoadedLead
-      return { ...others, lead: { ...lead, ...fromStage(stage) } }
+      return { ...others, lead: { ...lead, ...changes } }
     })
   const undo = async (before: LeadView, { from, to }: Moved) => {
     setToast(null)
@@ -89,7 +89,7 @@ function LeadDetail({ id, form }: { id?: string; form?: string }) {
     try {
       const seen = { stage, ...(place && { place }) }
       await crmApi.moveStage(before.id, back.move, { saveId: newSaveId(), seen })
-      showIn(from)
+      showChanged(fromStage(from))
       if (back.details) await crmApi.updateFields(before.id, back.details)
       setToast({ text: `Back in ${from.name}.` })
     } catch (failure) {
@@ -98,7 +98,7 @@ function LeadDetail({ id, form }: { id?: string; form?: string }) {
     loaded.reload()
   }
   const tellMoved = (lead: LeadView, moved: Moved) => {
-    showIn(moved.to)
+    showChanged(fromStage(moved.to))
     const { text, action } = tellMove(moved.from, moved.to, moved.closedFollowUps)
     finish({
       text,
@@ -135,6 +135,10 @@ function LeadDetail({ id, form }: { id?: string; form?: string }) {
             loaded.reload()
           }}
           onMoved={tellMoved}
+          onEdited={(changes) => {
+            showChanged(changes)
+            finish({ text: 'Saved.' })
+          }}
           onOutdated={loaded.reload}
           onTold={finish}
         />
@@ -217,11 +221,12 @@ interface SheetsProps extends Pick<LoadedLead, 'lead' | 'setup'> {
   open: SheetName | null
   onClose: () => void
   onMoved: (lead: LeadView, moved: Moved) => void
+  onEdited: (changes: Partial<LeadView>) => void
   onOutdated: () => void
   onTold: (told: Told) => void
 }
 
-function Sheets({ lead, setup, open, onClose, onMoved, onOutdated, onTold }: SheetsProps) {
+function Sheets({ lead, setup, open, onClose, onMoved, onEdited, onOutdated, onTold }: SheetsProps) {
   const { pipeline, stage } = viewOf(lead, setup)
   return (
     <>
@@ -247,7 +252,7 @@ function Sheets({ lead, setup, open, onClose, onMoved, onOutdated, onTold }: She
         {...leadFields(setup.fields, pipeline?.id ?? null, lead.custom_fields)}
         pipeline={pipeline}
         onClose={onClose}
-        onSaved={() => onTold({ text: 'Saved.' })}
+        onSaved={onEdited}
         onOutdated={onOutdated}
       />
     </>

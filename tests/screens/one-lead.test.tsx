@@ -549,10 +549,17 @@ test('whoever saves a detail that a colleague has changed meanwhile reads that f
   press('Edit details')
   await screen.findByText('Changed meanwhile. Likelihood %: 60. Saving puts yours in its place.')
   write('Quote due', '02/04/2026')
+  // Nor is their own change a colleague's, while the lead is still being read.
+  const arrive = holdAnswers(/\/rest\/v1\/leads/)
   press('Save')
   await screen.findByText('Saved.')
+  press('Edit details')
+  write('Likelihood %', '75')
+  press('Save')
+  await waitFor(async () => expect(await stored(lead)).toMatchObject({ probability_pct: 75 }))
+  arrive()
   const { quote_due_at: due, ...others } = (await stored(lead)) ?? {}
-  expect(others).toMatchObject({ ...saved, probability_pct: 70 })
+  expect(others).toMatchObject({ ...saved, probability_pct: 75 })
   expect(due).toMatch(/^2026-04-02/)
 })
 

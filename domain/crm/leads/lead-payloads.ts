@@ -305,6 +305,14 @@ export function seenDetails(lead: object, changes: object): Seen {
   ])
 }
 
+/** What the lead has by now of the changes that were sent. */
+export function savedDetails(lead: LeadView, changes: object): Partial<LeadView> {
+  const { action: _, custom_fields: own, ...columns } = changes as Body
+  // What was emptied went as "".
+  const saved = Object.entries(columns).map(([name, value]) => [name, value === '' ? null : value])
+  return { ...Object.fromEntries(saved), custom_fields: { ...lead.custom_fields, ...asRecord(own) } }
+}
+
 function changedFields(lead: LeadView, definitions: readonly CustomField[], typed: FieldValues) {
   const stored = new Map(Object.entries(lead.custom_fields ?? {}))
   const changes = definitions.flatMap(({ key, field_type }) => {
