@@ -37,10 +37,12 @@ const partsOf = (value: unknown): unknown[] =>
 const isTyped = (part: unknown): part is string =>
   typeof part === 'string' && /\p{L}/u.test(part) && !/^[a-z\d_-]+$/.test(part)
 
+/** What somebody says comes before their photos in every form; what stands behind those was noted by the app. */
 function wordsIn(values: object): string | undefined {
   const parts = partsOf(values)
-  const photos = parts.filter(isFile)
-  return parts.find(isTyped)?.trim() ?? (photos.length > 0 ? photosText(photos) : undefined)
+  const first = parts.find((part) => isTyped(part) || isFile(part))
+  if (isTyped(first)) return first.trim()
+  return first ? photosText(parts.filter(isFile)) : undefined
 }
 
 const CAPTURED_AS = { progress: 'site diary', defect: 'defects' } as const

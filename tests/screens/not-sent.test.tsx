@@ -12,6 +12,7 @@ import { EMPTY_RECEIPT } from '@/components/projects/receive-model'
 import { EMPTY_ANSWER } from '@/components/projects/rfi-forms'
 import { EMPTY_RFI } from '@/components/projects/rfis-model'
 import { EMPTY_VARIATION } from '@/components/projects/variations-model'
+import { NO_NOTE } from '@/components/workshop/site-notes'
 import { failNext, holdAnswers, openApp } from '@/tests/screens/app'
 import { FORMS, fillInForm, openForm } from '@/tests/screens/every-form'
 import { currentFirm } from '@/tests/screens/requests'
@@ -109,6 +110,7 @@ test.each([
   ['Skylight', { ...EMPTY_VARIATION, title: 'Skylight ', reason: 'scope_omission' }],
   ['D90233', { ...EMPTY_RECEIPT, filledOn: '2026-03-10', docket: 'D90233', key: 'rmk3f' }],
   ['1 photo', { ...EMPTY_ANSWER, photos: [PHOTO] }],
+  ['1 photo', { ...NO_NOTE, photos: [PHOTO], writer: { name: 'Grace Lim', contact: null } }],
   // Where it waits says more than a figure.
   ['PO-0012', { ...EMPTY_RECEIPT, filledOn: '2026-03-10', quantities: { joists: '1,200' }, key: 'rmk3f' }],
 ])('what waits is listed as %s', (what, values) => {
