@@ -64,26 +64,35 @@ interface PartyCount {
   party: string
   count: number
   unfiled: number
-  /** When the last one came in, or was sent by a colleague. */
-  latest: Date | null
 }
 
-const countByParty = async (sql: Sql, { context }: FirmCall, projectId: string | null) =>
+const countByParty = async (sql: Sql, orgId: string, projectId: string | null) =>
   (
     await sql.query<PartyCount>(
-      `select party, count(*)::int as count, count(*) filter (where project_id is null)::int as unfiled,
-         max(created_at) filter (where sent_by is distinct from $3) as latest
+      `select party, count(*)::int as count, count(*) filter (where project_id is null)::int as unfiled
        from platform.messages where ${IN_SCOPE} group by party`,
-      [context.orgId, projectId, context.userId],
+      [orgId, projectId],
     )
   ).rows
 
-/** When somebody else than the caller has last written in a conversation with these parties. */
-const latestIn = (parties: readonly PartyCount[] = []): string | null =>
-  parties
-    .flatMap(({ latest }) => latest?.toISOString() ?? [])
-    .sort()
-    .at(-1) ?? null
+type Written = Pick<Message, 'party' | 'at' | 'direction' | 'body' | 'subject'>
+
+/** What somebody else than the caller has written last in each conversation, on whatever job, by its key. */
+async function readLatest(
+  sql: Sql,
+  { context }: FirmCall,
+  partyOf: ReturnType<typeof partyFinder>,
+): Promise<Map<string, Written>> {
+  const { rows } = await sql.query<Written>(
+    `select party, created_at as at, direction, body, subject from platform.messages where id in (
+       select distinct on (party) id from platform.messages
+       where organisation_id = $1 and sent_by is distinct from $2 order by party, created_at desc, place desc
+     ) order by created_at, place`,
+    [context.orgId, context.userId],
+  )
+  // Somebody may have several numbers and addresses: the newest message comes last, and stays.
+  return new Map(rows.map((message) => [partyOf(message.party).key, message]))
+}
 
 /** The latest messages, the last one of each party, and all of some parties. */
 const readMessages = async (sql: Sql, orgId: string, projectId: string | null, parties: readonly string[]) =>
@@ -126,10 +135,8 @@ const load = forFirm('GET /api/comms', async (call) => {
   const drafted = checked(read)
   return backend.asService(async (sql) => {
     const partyOf = partyFinder(await readDirectory(sql, context.orgId))
-    const countIn = async (place: string | null) =>
-      groupBy(await countByParty(sql, call, place), ({ party }) => partyOf(party).key)
-    const counts = await countIn(projectId)
-    const everywhere = projectId ? await countIn(null) : counts
+    const latest = await readLatest(sql, call, partyOf)
+    const counts = groupBy(await countByParty(sql, context.orgId, projectId), ({ party }) => partyOf(party).key)
     const open = counts.get(query.get('conversation') ?? '') ?? []
     const rows = await readMessages(
       sql,
@@ -167,7 +174,7 @@ const load = forFirm('GET /api/comms', async (call) => {
       const hasMore = sum('count') > conversation.messageIds.length
       return {
         ...conversation,
-        latest: latestIn(everywhere.get(conversation.key)),
+        latest: latest.get(conversation.key)?.at.toISOString() ?? null,
         unfiled: sum('unfiled'),
         ...(hasMore && { hasMore }),
       }
@@ -232,15 +239,8 @@ export const printMessage = ({ kind, party, subject, body }: Outgoing): void =>
 /** Whoever writes to somebody has read what came last. It may be on another job than the one whose messages they see. */
 export async function refuseUnread(sql: Sql, call: FirmCall, party: string): Promise<Refusal | null> {
   if (!call.query.has('seen')) return null
-  const { orgId, userId } = call.context
-  const partyOf = partyFinder(await readDirectory(sql, orgId))
-  const { rows } = await sql.query<Pick<Message, 'party' | 'at' | 'direction' | 'body' | 'subject'>>(
-    `select distinct on (party) party, created_at as at, direction, body, subject from platform.messages
-     where organisation_id = $1 and sent_by is distinct from $2 order by party, created_at desc, place desc`,
-    [orgId, userId],
-  )
-  const { key } = partyOf(party)
-  const [last] = rows.filter((one) => partyOf(one.party).key === key).sort((one, other) => +other.at - +one.at)
+  const partyOf = partyFinder(await readDirectory(sql, call.context.orgId))
+  const last = (await readLatest(sql, call, partyOf)).get(partyOf(party).key)
   if (!last) return null
   const who = last.direction === 'outbound' ? 'A colleague has written to them' : 'They have written again'
   const sentence = `Read this first, then decide. ${who} meanwhile: "${previewOf(last)}"`
