@@ -122,10 +122,11 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
   const tick = ({ id }: LabelCheck, done: boolean, measured_value: number | null) => {
     if (!mayRecord()) return
     const measure = typedMeasure(id)
+    const typed = measure.read()
     return run(`check:${id}`, async () => {
       await labelsApi.check(token, { check_id: id, done, measured_value }, proof)
-      // Once it is recorded, the phone needs no copy of it.
-      if (measured_value !== null) measure.set(String(measured_value), false)
+      // Once it is recorded, the phone needs no copy of it. It may have been corrected since on another visit.
+      if (measured_value !== null && measure.read() === typed) measure.set(String(measured_value), false)
       return done ? 'Ticked.' : 'Unticked.'
     })
   }
