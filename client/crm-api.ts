@@ -73,6 +73,13 @@ export const crmApi = {
     return mapLead(data)
   },
 
+  /** What is noted on why it was lost. */
+  async lossNotes(id: string): Promise<string | null> {
+    const { data, error } = await supabase.from('leads').select('lost_reason_notes').eq('id', id).single()
+    if (error) throw new Error(error.message)
+    return data.lost_reason_notes
+  },
+
   /**
    * Reads how the firm has set its pipeline up, and tells whether all of it could be read. Never fails: without a setup
    * every lead still has a place on the built-in one.

@@ -11,6 +11,7 @@ import { Field, FilterPills, Notice } from '@/components/ui'
 import { Sheet, SheetButton } from '@/components/ui/sheet'
 import { type } from '@/components/ui/theme'
 import {
+  activityPayload,
   LOST_REASON_OPTIONS,
   type MoveExtras,
   movePayload,
@@ -124,14 +125,33 @@ function OpenMoveSheet({
   const wonValue = wonValueOf(lead, pipeline, form)
   const paper = useWinPaper(lead, pipeline, setError)
   const saveIdOf = useSaveIds()
+  /** The lead is there already. Mostly only the answer was lost, but a colleague may have been faster. */
+  const endMove = async () => {
+    try {
+      const isNoted = !notes.trim() || (await crmApi.lossNotes(lead.id)) === notes.trim()
+      if (!isNoted) return setError('This lead is marked lost by now, with other notes. Yours can go to its timeline.')
+      form.clear()
+      onClose()
+    } catch (failure) {
+      setError(savingMessage(failure))
+    }
+  }
+  const saveNotes = async () => {
+    const entry = activityPayload('note', notes)
+    if ('error' in entry) return setError(entry.error)
+    setError(null)
+    try {
+      await form.send((saveId, happenedAt) => crmApi.logActivity(lead.id, entry, { saveId, happenedAt }))
+      onClose()
+    } catch (failure) {
+      tellFault("Couldn't save the notes", savingMessage(failure))
+    }
+  }
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: when the sheet opens
   useEffect(() => {
     if (target?.behaves_like === 'won') paper.look()
-    if (!target || target.id !== current?.id) return
-    // Only the answer was lost.
-    form.clear()
-    onClose()
+    if (target && target.id === current?.id) endMove()
   }, [])
 
   const move = async (to: PipelineStage, extras: MoveExtras = {}, skipping: object = {}) => {
@@ -202,14 +222,25 @@ function OpenMoveSheet({
         footer={
           <>
             <SheetButton variant="secondary" label="Back" disabled={isMoving} onPress={back} />
-            <SheetButton
-              wide
-              variant="danger"
-              label="Mark lost"
-              loading={isMoving}
-              disabled={!reason}
-              onPress={() => move(target, { lost_reason: reason, lost_reason_notes: notes })}
-            />
+            {target.id === current?.id ? (
+              <SheetButton
+                wide
+                variant="accent"
+                label="Save to the timeline"
+                loading={isMoving}
+                disabled={!notes.trim()}
+                onPress={saveNotes}
+              />
+            ) : (
+              <SheetButton
+                wide
+                variant="danger"
+                label="Mark lost"
+                loading={isMoving}
+                disabled={!reason}
+                onPress={() => move(target, { lost_reason: reason, lost_reason_notes: notes })}
+              />
+            )}
           </>
         }
       >
