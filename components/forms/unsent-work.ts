@@ -83,13 +83,14 @@ export async function addToDiary(
   today = async (): Promise<DiaryEntry> => (await diaryApi.openToday(projectId)).entry,
 ): Promise<null> {
   if (photos.length === 0 && !note) throw new Error(GONE)
-  const isLate = localDay() > day
+  // Where the firm is, the day may be over before it is on the phone.
+  const opened = localDay() > day ? null : await today()
+  const isLate = !opened || opened.entry_date > day
   const own = isLate ? (await diaryApi.list(projectId)).entries.find((one) => one.entry_date === day) : undefined
   const closed = own?.status === 'final' ? own : undefined
-  const entry = own && !closed ? own : await today()
+  const entry = own && !closed ? own : (opened ?? (await today()))
   if (entry.status === 'final') throw new Error(FINAL_DIARY)
-  // The job's clock may be a day ahead of the phone's, which makes nothing late.
-  const of = isLate && entry.entry_date > day ? `${shortDate(day)}: ` : ''
+  const of = entry.entry_date > day ? `${shortDate(day)}: ` : ''
   /**
    * On a later day the same thing is sent to another entry, which the service takes for a change of it. It got through
    * before: gives false then.

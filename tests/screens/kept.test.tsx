@@ -333,8 +333,11 @@ test('what got through to the diary is there once, with a photo that was added s
   loseAnswer(new RegExp(`/diary/${today}$`))
   await expect(send('Wind', [])).rejects.toThrow('Failed to fetch')
   await send('Wind', [])
+  // Where the firm is, its day may be over while it isn't on the phone.
+  vi.setSystemTime(Date.now() - 86_400_000)
+  await sendWork({ kind: 'diary', projectId: job.id, day: '2026-03-09', photos: [], note: 'Sun' }, 'diary Sun')
   expect(await notes()).toEqual([
-    ['2026-03-10', '7 Mar: 2 photos\n7 Mar: Wind'],
+    ['2026-03-10', '7 Mar: 2 photos\n7 Mar: Wind\n9 Mar: Sun'],
     ['2026-03-07', 'Rain'],
   ])
 })
