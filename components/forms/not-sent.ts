@@ -106,8 +106,7 @@ otherPages.onSending((id, isSending) =>
 )
 
 export function notSent(): NotSent[] {
-  const questions = keptQuestions().filter(({ foundNoSignal }) => foundNoSignal)
-  const waiting = [...[...keptValues()].flatMap(waitingIn), ...questions.map(asked)]
+  const waiting = [...[...keptValues()].flatMap(waitingIn), ...keptQuestions().map(asked)]
   return waiting.filter(({ id }) => !sentElsewhere().read().includes(id))
 }
 
