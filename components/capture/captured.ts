@@ -10,7 +10,8 @@ import { newId } from '@/domain/shared/tokens'
  * Whatever is captured has a place of its own on the phone, with its photos and all that was typed, until it is sent or
  * thrown away. Capture opens with an empty one, and lists the others, as Today does: each of them opens as it was left.
  * Only a note, a defect or a photo that was merely begun is gone on with. A paper takes a new place as soon as it is read
- * or typed in, so that the next one can't get among it; nor does a paper get among the words and photos of a note.
+ * or typed in, so that the next one can't get among it; nor does a paper get among a note. Whoever takes the photo of a
+ * note for a paper has it with both.
  */
 
 export interface CaptureJob {
@@ -44,9 +45,23 @@ export type Captured = typeof EMPTY_CAPTURE
 
 export const isTypedIn = ({ typed }: Captured): boolean => Object.keys(typed).length > 0
 
+const isNoted = ({ note, location, severity }: Captured): boolean => note !== '' || location !== '' || severity !== null
+
 /** Photos alone are of whatever kind is chosen. */
-export const hasWords = (captured: Captured): boolean =>
-  captured.note !== '' || captured.location !== '' || captured.severity !== null || isTypedIn(captured)
+export const hasWords = (captured: Captured): boolean => isNoted(captured) || isTypedIn(captured)
+
+/** An older version of the app kept a note and a paper in one form. Null where there is but one of them. */
+export function bothIn(
+  captured: Captured & { typedAs?: CaptureEntryKind },
+): { note: Captured; paper: Captured } | null {
+  if (!isNoted(captured) || !isTypedIn(captured)) return null
+  const { kind, job, photos, location, severity, typed, typedAs = 'receipt' } = captured
+  const isDefect = kind === 'defect' || location !== '' || severity !== null
+  return {
+    note: { ...captured, kind: isDefect ? 'defect' : 'progress', typed: {} },
+    paper: { ...EMPTY_CAPTURE, kind: typedAs, job, photos, typed },
+  }
+}
 
 export const wasRead = ({ photos: [photo] }: Captured): boolean => Boolean(photo?.read?.entry.read.length)
 

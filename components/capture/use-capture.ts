@@ -6,6 +6,7 @@ import { confirm } from '@/client/platform/dialogs'
 import { newSaveId } from '@/client/requests/save-id'
 import { type CaptureMode, captureModeOf } from '@/components/capture/capture-model'
 import {
+  bothIn,
   type Captured,
   type CaptureParams,
   EMPTY_CAPTURE,
@@ -22,7 +23,7 @@ import { useCaptureJob } from '@/components/capture/use-capture-job'
 import { useCaptureKind } from '@/components/capture/use-capture-kind'
 import { useCapturePhotos } from '@/components/capture/use-capture-photos'
 import { useNoteSending } from '@/components/capture/use-note-sending'
-import { beginForm, moveForm, useForm } from '@/components/forms/use-form'
+import { beginForm, isFilledIn, moveForm, useForm } from '@/components/forms/use-form'
 import { useIsShown } from '@/components/ui/use-is-shown'
 import { CAPTURE_ENTRY_TILE, type CaptureEntryKind, isCaptureEntryKind } from '@/domain/documents/capture-kinds'
 import { newId } from '@/domain/shared/tokens'
@@ -35,22 +36,34 @@ export function useCapture(params: CaptureParams) {
   const captureKind = useCaptureKind(params.kind)
   const { mode, paperKind } = captureKind
   const draft = useForm<Captured>(formAt(place), { ...EMPTY_CAPTURE, kind: captureModeOf(params.kind), job })
-  const { values: form, change, isSending: saving } = draft
+  const { change, isSending: saving } = draft
   const { addPhotos, noPhotos, forgetNoPhotos } = useCapturePhotos(
     draft,
     params.shoot === '1' && params.place === undefined,
   )
   /** The paper that waits while a note or a defect is written, or the other way round. */
   const [beside, setBeside] = useState<string | null>(null)
+  /** The photos of that note: the first of them may be the paper. A mere look at it keeps nothing. */
+  const [photosBeside, setPhotosBeside] = useState<readonly PaperPhoto[]>([])
   const [wasChecking] = useState(params.step === 'check')
   const [isChecking, setChecking] = useState(wasChecking)
   const navigation = useNavigation<{ setParams: (params: CaptureParams) => void }>()
 
   const isBegun = !draft.isEmpty
+  const form = isBegun ? draft.values : { ...draft.values, photos: photosBeside }
   // biome-ignore lint/correctness/useExhaustiveDependencies: only another job than before is noted
   useEffect(() => {
     if (job && isBegun && form.job?.id !== job.id) change({ job })
   }, [job?.id, isBegun])
+
+  const both = bothIn(form)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they are parted once
+  useEffect(() => {
+    if (!both) return
+    const [here, other] = paperKind ? [both.paper, both.note] : [both.note, both.paper]
+    beginForm(formAt(newId()), other)
+    change(here)
+  }, [both === null])
 
   /** Papers may not be offered any more, or not at the moment. No note gets among one that waits. */
   const isKeptBack = paperKind === null && isTypedIn(form)
@@ -67,7 +80,9 @@ export function useCapture(params: CaptureParams) {
   })
 
   const checkPaper = () => {
-    change(({ photos }) => ({ photos: photos.map((photo) => ({ uploadId: newSaveId(), ...photo })) }))
+    const papers = (photos: readonly PaperPhoto[]) => (isBegun ? photos : photosBeside.slice(0, 1))
+    change(({ photos }) => ({ photos: papers(photos).map((photo) => ({ uploadId: newSaveId(), ...photo })) }))
+    setPhotosBeside([])
     const own = place === firstPlace(params) ? newId() : place
     if (own !== place) moveForm(formAt(place), formAt(own))
     setPlace(own)
@@ -122,13 +137,18 @@ export function useCapture(params: CaptureParams) {
       captureKind.setMode(kind)
       navigation.setParams({ kind })
       const isOther = isCaptureEntryKind(kind) !== isPaper
-      const waits = isBegun ? hasWords(form) || wasRead(form) || draft.firstSent !== null : beside !== null
-      if (isOther) setBeside(waits ? place : null)
-      if (isOther && waits) goTo(beside ?? newId())
-      else if (isBegun && !hasWords(form)) change({ kind })
+      const other = beside !== null && isFilledIn(formAt(beside)) ? beside : null
+      const wasSent = draft.firstSent !== null
+      const waits = other !== null || hasWords(form) || wasRead(form) || wasSent
+      if (isOther) setPhotosBeside(waits && !isPaper && !other && !wasSent ? form.photos : [])
+      if (isOther && waits) {
+        setBeside(place)
+        goTo(other ?? newId())
+      } else if (isBegun && !hasWords(form)) change({ kind })
     },
     removePhoto: (photo: PaperPhoto) => {
       const photos = form.photos.filter((other) => other !== photo)
+      if (!isBegun) return setPhotosBeside(photos)
       const isNextPaper = isTypedIn(form) && photos.length > 0 && photo === form.photos[0]
       change({ kind: mode, photos: isNextPaper ? [] : photos })
       if (isNextPaper) beginNextPaper(photos)

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { type EntryChoices, entriesApi, type SavedEntry } from '@/client/entries-api'
 import { useFirmTimeZone } from '@/client/firm-time-zone'
 import { haptics } from '@/client/platform/haptics'
-import { errorMessage } from '@/client/requests/api-error'
+import { errorMessage, isInDoubt } from '@/client/requests/api-error'
 import { type Captured, sentPlaces, withoutPaper } from '@/components/capture/captured'
 import { dayRefusal, enteredPaper, typedEntry, withRead, withTyped } from '@/components/capture/typed-entry'
 import { usePaperPhoto } from '@/components/capture/use-paper-photo'
@@ -154,7 +154,7 @@ const CHOICES_AGAIN_MS = 5_000
 
 /**
  * What can be picked in the fields of that kind. Null when it couldn't be loaded: a docket needs its order, so it is asked
- * for until there is a signal.
+ * for until there is a signal. A refusal stays one.
  */
 function useChoices(kind: CaptureEntryKind, projectId: string): EntryChoices | null {
   const [choices, setChoices] = useState<EntryChoices | null>({})
@@ -163,10 +163,14 @@ function useChoices(kind: CaptureEntryKind, projectId: string): EntryChoices | n
     let isLatest = true
     let timer: ReturnType<typeof setTimeout> | undefined
     const load = async () => {
-      const options = await entriesApi.options(kind, projectId).catch(() => null)
-      if (!isLatest) return
-      setChoices(options)
-      if (!options) timer = setTimeout(load, CHOICES_AGAIN_MS)
+      try {
+        const options = await entriesApi.options(kind, projectId)
+        if (isLatest) setChoices(options)
+      } catch (failure) {
+        if (!isLatest) return
+        setChoices(null)
+        if (isInDoubt(failure)) timer = setTimeout(load, CHOICES_AGAIN_MS)
+      }
     }
     load()
     return () => {

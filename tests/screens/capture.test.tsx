@@ -5,7 +5,10 @@ import { choosePhotos, pickFromLibrary, takePhoto } from '@/client/photos'
 import { camera } from '@/client/platform/camera'
 import * as fileParts from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
+import { formAt } from '@/components/capture/captured'
+import { beginForm } from '@/components/forms/use-form'
 import * as days from '@/domain/shared/days'
+import { newId } from '@/domain/shared/tokens'
 import { failNext, loseAnswer, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
@@ -574,34 +577,84 @@ test('a photo that was taken anew and left is filed once, whatever happens to th
   expect(await rowsOf('documents')).toHaveLength(1)
 })
 
-test('a site photo with words stays with them while a receipt is photographed', async () => {
-  const shoot = (name: string) => pick.mockResolvedValueOnce([{ uri: `blob:${name}`, type: 'image/png', name }])
-  shoot('slab.png')
-  await openFor(await addJob('Pier'), '&shoot=1')
-  await screen.findByLabelText('Remove this photo')
-  type('Note', 'The slab is poured')
-  press(/^Receipt, /, 'radio')
-  expect(screen.queryByLabelText('Remove this photo')).toBeNull()
-  shoot('receipt $47.png')
-  press('Take a photo')
-  await screen.findByLabelText('Remove this photo')
-  press('Read the receipt')
-  await screen.findByRole('button', { name: 'Confirm and save' })
-  press('Back')
-  press(/^Progress, /, 'radio')
-  press("Add to today's diary")
-  await screen.findByText("On today's diary")
-  expect(await rowsOf('documents')).toMatchObject([{ type: 'Receipt' }, { type: 'Site Photos' }])
-})
+test.each([
+  { isReceipt: true, files: ['Receipt', 'Site Photos'] },
+  { isReceipt: false, files: ['Receipt', 'Site Photos'] },
+])(
+  'a photo with a note can be read as a receipt, and stays with its words: $isReceipt',
+  async ({ isReceipt, files }) => {
+    const shoot = (name: string) => pick.mockResolvedValueOnce([{ uri: `blob:${name}`, type: 'image/png', name }])
+    shoot('receipt $47.png')
+    await openFor(await addJob('Pier'), '&shoot=1')
+    await screen.findByLabelText('Remove this photo')
+    type('Note', 'Screws for the deck')
+    // A mere look changes nothing.
+    for (const kind of [/^Receipt, /, /^Progress, /, /^Receipt, /]) {
+      press(kind, 'radio')
+      screen.getByLabelText('Remove this photo')
+    }
+    if (!isReceipt) {
+      press('Remove this photo')
+      shoot('receipt $12.png')
+      press('Take a photo')
+      await screen.findByLabelText('Remove this photo')
+      press(/^Progress, /, 'radio')
+      expect(textIn('Note')).toBe('Screws for the deck')
+      press(/^Receipt, /, 'radio')
+    }
+    press('Read the receipt')
+    await screen.findByRole('button', { name: 'Confirm and save' })
+    expect(textIn('Amount paid')).toBe(isReceipt ? '47' : '12')
+    press('Back')
+    press(/^Progress, /, 'radio')
+    expect(textIn('Note')).toBe('Screws for the deck')
+    press("Add to today's diary")
+    await screen.findByText("On today's diary")
+    expect((await rowsOf('documents')).map((file) => file.type)).toEqual(files)
+  },
+)
 
-test('a docket that was begun without a signal gets its order once there is one', async () => {
+test.each([
+  { status: 0, comes: 'as soon as there is one' },
+  { status: 403, comes: 'not, where the person may not see it' },
+])('a docket that was begun without a signal gets its order $comes', async ({ status }) => {
   const job = await addJob('Pier')
   await currentFirm().add('work_orders', { project_id: job.id, po_number: 'PO-9', status: 'issued' })
   await openFor(job, '&kind=delivery_docket')
-  failNext('/api/entries/options', 0)
-  fireEvent.click(await screen.findByRole('button', { name: 'Type the docket in' }))
+  const button = await screen.findByRole('button', { name: 'Type the docket in' })
+  const wait = globalThis.setTimeout
+  vi.spyOn(globalThis, 'setTimeout').mockImplementation(((run: () => void, ms = 0) =>
+    wait(run, ms === 5_000 ? 50 : ms)) as typeof setTimeout)
+  failNext('/api/entries/options', status)
+  fireEvent.click(button)
   await screen.findByText(/^The job's list could not be loaded\./)
-  await screen.findByText(/^PO-9/, undefined, { timeout: 8_000 })
+  if (status === 0) return void (await screen.findByText(/^PO-9/))
+  await act(() => new Promise((end) => wait(end, 300)))
+  expect(screen.queryByText(/^PO-9/)).toBeNull()
+})
+
+test('a note that an older version kept among a receipt gets a place of its own', async () => {
+  const job = await addJob('Pier')
+  await openApp('/(tabs)/home', { as: 'owner' })
+  const old = {
+    job,
+    photos: [],
+    note: 'Gate squeaks',
+    location: 'Shed',
+    severity: null,
+    typed: { supplier_name: 'Dingo Doors' },
+  }
+  act(() => beginForm(formAt(newId()), { ...old, kind: 'receipt', typedAs: 'receipt' }))
+  fireEvent.click(await screen.findByRole('button', { name: /^Gate squeaks/ }))
+  await screen.findByDisplayValue('Dingo Doors')
+  type('Date', '9/3/2026')
+  type('Amount paid', '70')
+  press('Save')
+  await screen.findByText('Receipt recorded')
+  press('Capture another')
+  fireEvent.click(await screen.findByRole('button', { name: /^Gate squeaks/ }))
+  await screen.findByDisplayValue('Shed')
+  expect(screen.queryByText(/can't be recorded now/)).toBeNull()
 })
 
 test('whoever has a receipt open in two tabs is told in one that it was recorded in the other', async () => {
