@@ -106,10 +106,10 @@ export async function demandAsShown(
   // An order that is issued as soon as it is raised has never been shown.
   if (!id || !shown_on) return
   const { rows } = await backend.asService((sql) =>
-    sql.query('select from platform.money_proposals proposal where id = $1 and platform.rests_on(proposal) <> $2', [
-      id,
-      JSON.stringify(shown_on),
-    ]),
+    sql.query<{ now: Basis | null }>(
+      'select platform.rests_on(proposal) as now from platform.money_proposals proposal where id = $1',
+      [id],
+    ),
   )
-  if (rows.length > 0) throw new HasChanged()
+  if (changesOf({ proposed_on: shown_on, shown_on: rows[0]?.now ?? null })) throw new HasChanged()
 }
