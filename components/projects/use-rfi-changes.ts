@@ -46,13 +46,18 @@ interface ChangedRfi {
   reload: () => Promise<void>
 }
 
+export const RFI_FORMS = ['respond', 'close'] as const
+export type RfiForm = (typeof RFI_FORMS)[number]
+export const formOfRfi = (form: RfiForm, rfiId: string): string =>
+  `${form === 'respond' ? 'answer to' : 'close'} rfi ${rfiId}`
+
 /**
  * What a person does to an RFI, in the order in which the screen offers it. Each change gives what the service says to
  * it, or null when nothing was changed. Somebody whose change failed has been told why, and sees how it stands now.
  */
 export function useRfiChanges({ projectId, projectName, rfiId, named, shown, show, reload }: ChangedRfi) {
-  const answer = useForm(`answer to rfi ${rfiId}`, EMPTY_ANSWER)
-  const close = useForm(`close rfi ${rfiId}`, EMPTY_CLOSE)
+  const answer = useForm(formOfRfi('respond', rfiId), EMPTY_ANSWER)
+  const close = useForm(formOfRfi('close', rfiId), EMPTY_CLOSE)
   const [isBusy, setBusy] = useState(false)
   const asked = shown && rfiAsked(shown.rfi)
   const seen = shown && { ...asked, ...rfiSeen(shown.responses, shown.files) }

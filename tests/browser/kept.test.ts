@@ -74,6 +74,29 @@ test('whoever goes on with a half-written note goes on at its end', async () => 
   expect(await note.inputValue()).toBe('Slab poured and sealed')
 })
 
+test('a tap on Today brings the form into sight that found no signal, below all that stands above it', async () => {
+  const page = await openApp('/projects', { as: 'olive@harbourbuild.example' })
+  await page.setViewportSize({ width: 412, height: 500 })
+  await tap(page.getByRole('button', { name: /Little Lantern/ }))
+  await tap(page.getByRole('button', { name: /^RFIs/ }))
+  await tap(page.getByRole('button', { name: /RFI-/ }).first())
+  await page.route('**/api/**', (route) => route.abort())
+  for (const [opens, field, sends] of [
+    ['Record response', 'What came back', 'Save the answer'],
+    ['Close', 'Note', 'Close the RFI'],
+  ] as const) {
+    await tap(page.getByRole('button', { name: opens, exact: true }))
+    await page.getByLabel(field).fill(`For "${sends}"`)
+    await tap(page.getByRole('button', { name: sends }))
+    await tap(page.getByRole('button', { name: 'OK', exact: true }))
+  }
+  await page.unroute('**/api/**')
+  await page.goto(new URL('/home', page.url()).href)
+  await tap(page.getByRole('button', { name: /^For "Close the RFI"/ }))
+  const inSight = () => page.getByRole('button', { name: 'Close the RFI' }).boundingBox()
+  await expect.poll(async () => (await inSight())?.y).toBeLessThan(450)
+})
+
 test('a docket that is being checked is there as it was after the page was loaded anew', async () => {
   const page = await openApp('/capture', { as: 'jack@harbourbuild.example' })
   await tap(page.getByRole('button', { name: /^Little Lantern/ }))

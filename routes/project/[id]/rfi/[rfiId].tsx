@@ -3,6 +3,7 @@ import { useRef, useState } from 'react'
 import { ScrollView, StyleSheet, View } from 'react-native'
 import { rfisApi } from '@/client/rfis-api'
 import { UnsentList } from '@/components/forms/unsent'
+import { formToShow } from '@/components/forms/use-form'
 import {
   Answers,
   Drawings,
@@ -16,7 +17,7 @@ import {
 } from '@/components/projects/rfi-details'
 import { AnswerForm, CloseForm } from '@/components/projects/rfi-forms'
 import { RfiState } from '@/components/projects/rfi-row'
-import { useRfiChanges } from '@/components/projects/use-rfi-changes'
+import { formOfRfi, RFI_FORMS, type RfiForm, useRfiChanges } from '@/components/projects/use-rfi-changes'
 import { Button, Header, Loaded, PullToRefresh, Screen, SectionLabel } from '@/components/ui'
 import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { openWeb } from '@/components/ui/open-web'
@@ -49,13 +50,13 @@ function OneRfi({ id = '', rfiId = '', name }: { id?: string; rfiId?: string; na
   const { answer, close, isBusy } = changes
 
   const [followUp, setFollowUp] = useState<FollowUp | null>(null)
-  const [chosenForm, setChosenForm] = useState<'respond' | 'close' | null>()
-  // What was filled in before is in sight when the person comes back, first of all what found no signal.
-  const begunForm = close.firstSent && !answer.firstSent ? 'close' : answer.isEmpty ? null : 'respond'
+  const [chosenForm, setChosenForm] = useState<RfiForm | null>()
+  const { form: tapped } = useParams<{ form?: string }>()
+  const begunForm = formToShow(RFI_FORMS, (form) => formOfRfi(form, rfiId), tapped)
   if (chosenForm === undefined && begunForm) setChosenForm(begunForm)
   const openForm = mayEdit && chosenForm
   const column = useRef<ScrollView>(null)
-  const hasJustOpened = useRef(false)
+  const hasJustOpened = useRef(tapped !== undefined)
 
   const begin = async (action: RfiAction) => {
     setFollowUp(null)
