@@ -202,8 +202,10 @@ async function stagesOf(call: SignedInCall, label: Label, unit: Unit): Promise<T
 
 // On site ------------------------------------------------------------------------------------------------------------
 
-/** What was logged on site about the copies of a unit, the oldest first. */
-/** In the order in which they got through: what waited for a signal was checked against all that was there by then. */
+/**
+ * What was logged on site about the copies of a unit, in the order in which it got through: what waited for a signal was
+ * checked against all that was there by then.
+ */
 export async function installEntries(sql: Sql, unitId: string): Promise<(InstallEntry & { number: string })[]> {
   const { rows } = await sql.query<{ action: string; copy: number; created_at: Date; number: string }>(
     `select action, copy, created_at, number from platform.label_records where unit_id = $1 and action = any($2)
