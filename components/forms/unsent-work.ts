@@ -5,11 +5,11 @@ import { entriesApi } from '@/client/entries-api'
 import { keptNameOf, keptValue } from '@/client/kept'
 import type { PhotoFile } from '@/client/photos'
 import { otherPages } from '@/client/platform/other-pages'
-import { errorMessage, isInDoubt } from '@/client/requests/api-error'
+import { errorMessage } from '@/client/requests/api-error'
 import { newSaveId, saveIdAfter, stepOf, wasSavedBefore } from '@/client/requests/save-id'
 import { rfisApi } from '@/client/rfis-api'
 import { type Kind, photosText, placeOf, unsentAt, type Work, type WorkOf } from '@/components/forms/waiting-work'
-import { captionOf } from '@/components/projects/diary-model'
+import { captionOf, ofDay } from '@/components/projects/diary-model'
 import { localDay } from '@/domain/shared/days'
 import { shortDate } from '@/domain/shared/format'
 
@@ -60,18 +60,33 @@ function inRequests(names: readonly string[], before: readonly Together[] = []):
 /** The reason why something of the work waits by itself. Null when nothing does. */
 type Left = string | null
 
-/** The id of what goes into a later day's entry: under its first one its own day is asked whether it has got it. */
-export const lateId = (saveId: string): string => `${saveId}.late`
-
-/** Whether a finalised day has got this although no answer came. It takes nothing more. */
-export const hasGot = (projectId: string, day: DiaryEntry, item: DiaryItem, saveId: string): Promise<boolean> =>
-  diaryApi.add(projectId, day.id, item, { saveId }).then(
-    () => true,
-    (failure) => {
-      if (isInDoubt(failure) || wasSavedBefore(failure)) throw failure
-      return false
-    },
-  )
+/**
+ * Adds what happened on a day to its entry, or to that of a later day. The next try may go to another one, which the
+ * service takes for a change of what it has got: then each entry since is asked whether it has just this.
+ */
+export async function addOfDay(
+  projectId: string,
+  entry: DiaryEntry,
+  day: string,
+  item: DiaryItem,
+  saveId: string,
+): Promise<DiaryEntry> {
+  const addTo = async ({ id, entry_date }: DiaryEntry) =>
+    (await diaryApi.add(projectId, id, entry_date > day ? ofDay(day, item) : item, { saveId })).entry
+  try {
+    return await addTo(entry)
+  } catch (failure) {
+    if (!wasSavedBefore(failure)) throw failure
+    const { entries } = await diaryApi.list(projectId)
+    for (const other of entries.filter(({ entry_date }) => entry_date >= day)) {
+      const found = await addTo(other).catch((refusal) => {
+        if (!wasSavedBefore(refusal)) throw refusal
+      })
+      if (found) return found
+    }
+    throw failure
+  }
+}
 
 /**
  * The words stand among the day's notes, where the diary shows them above the photos. They are the photos' name too, for
@@ -87,8 +102,7 @@ export async function addToDiary(
   const opened = localDay() > day ? null : await today()
   const isLate = !opened || opened.entry_date > day
   const own = isLate ? (await diaryApi.list(projectId)).entries.find((one) => one.entry_date === day) : undefined
-  const closed = own?.status === 'final' ? own : undefined
-  const entry = own && !closed ? own : (opened ?? (await today()))
+  const entry = own && own.status !== 'final' ? own : (opened ?? (await today()))
   if (entry.status === 'final') throw new Error(FINAL_DIARY)
   const of = entry.entry_date > day ? `${shortDate(day)}: ` : ''
   /**
@@ -122,11 +136,9 @@ export async function addToDiary(
   // Photos of another day say which.
   const areOfOtherDay = of !== '' && photos.some((photo) => uploaded.get(keyOf(photo)) === entry.id)
   const text = note || (areOfOtherDay ? photosText(photos) : '')
-  const noteId = `${saveId}.note`
-  const isThere = note && closed && (await hasGot(projectId, closed, { kind: 'note', text: note }, noteId))
-  if (text && !isThere) {
-    const item = { kind: 'note', text: of + text } as const
-    await unlessSaved(diaryApi.add(projectId, entry.id, item, { saveId: of ? lateId(noteId) : noteId }))
+  if (text) {
+    const adding = addOfDay(projectId, entry, day, { kind: 'note', text }, `${saveId}.note`)
+    await (note ? adding : unlessSaved(adding))
   }
   sent.set(
     ({ [work]: _, ...others }) => others,

@@ -332,12 +332,16 @@ test('what got through to the diary is there once, with a photo that was added s
   const [{ id: today = '' } = {}] = (await diaryApi.list(job.id)).entries
   loseAnswer(new RegExp(`/diary/${today}$`))
   await expect(send('Wind', [])).rejects.toThrow('Failed to fetch')
+  // On yet another day it is still there, and other words are still not taken for it.
+  await currentFirm().admin.from('site_diary_entries').update({ entry_date: '2026-03-08' }).eq('id', today)
+  await expect(send('Wind and hail', [], 'diary Wind')).rejects.toThrow('This was saved before')
   await send('Wind', [])
   // Where the firm is, its day may be over while it isn't on the phone.
   vi.setSystemTime(Date.now() - 86_400_000)
   await sendWork({ kind: 'diary', projectId: job.id, day: '2026-03-09', photos: [], note: 'Sun' }, 'diary Sun')
   expect(await notes()).toEqual([
-    ['2026-03-10', '7 Mar: 2 photos\n7 Mar: Wind\n9 Mar: Sun'],
+    ['2026-03-10', '9 Mar: Sun'],
+    ['2026-03-08', '7 Mar: 2 photos\n7 Mar: Wind'],
     ['2026-03-07', 'Rain'],
   ])
 })

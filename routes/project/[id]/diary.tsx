@@ -6,13 +6,13 @@ import { DIARY_DAYS_LISTED } from '@/client/list-limits'
 import { newSaveId } from '@/client/requests/save-id'
 import { photosToAdd } from '@/components/forms/added-photos'
 import { UnsentList } from '@/components/forms/unsent'
-import { addToDiary, hasGot, lateId, sendOrKeep } from '@/components/forms/unsent-work'
+import { addOfDay, addToDiary, sendOrKeep } from '@/components/forms/unsent-work'
 import { useBusy } from '@/components/forms/use-busy'
 import { formToShow, useForm } from '@/components/forms/use-form'
 import { photosText } from '@/components/forms/waiting-work'
 import { EarlierDay, EntryBody } from '@/components/projects/diary-entry'
 import { AddForm, QuickButton } from '@/components/projects/diary-form'
-import { type Diary, diaryItem, diaryOf, EMPTY_FORM, ofDay, openEntryOf } from '@/components/projects/diary-model'
+import { type Diary, diaryItem, diaryOf, EMPTY_FORM, openEntryOf } from '@/components/projects/diary-model'
 import {
   Badge,
   EmptyState,
@@ -148,14 +148,11 @@ function useEntries({ projectId, diary, shown }: AddToTodayProps) {
     return entry
   }
   const add = async (item: DiaryItem, saveId: string, firstSent: Date) => {
-    const own = isLate(firstSent) ? shown.page.entries.find((one) => one.entry_date === dayOf(firstSent)) : undefined
-    if (own && own.status !== 'final') return diaryApi.add(projectId, own.id, item, { saveId })
-    if (own && (await hasGot(projectId, own, item, saveId))) return
-    const { id } = await ensureToday()
-    const { entry } = isLate(firstSent)
-      ? await diaryApi.add(projectId, id, ofDay(dayOf(firstSent), item), { saveId: lateId(saveId) })
-      : await diaryApi.add(projectId, id, item, { saveId })
-    showToday(entry)
+    const late = lateEntry(firstSent)
+    const entry = late ?? (await ensureToday())
+    const day = isLate(firstSent) ? dayOf(firstSent) : entry.entry_date
+    const changed = await addOfDay(projectId, entry, day, item, saveId)
+    if (!late && changed.id === entry.id) showToday(changed)
   }
   return { dayOf, ensureToday, lateEntry, add }
 }
