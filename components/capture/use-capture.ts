@@ -149,7 +149,10 @@ export function useCapture(params: CaptureParams) {
     removePhoto: (photo: PaperPhoto) => {
       const photos = form.photos.filter((other) => other !== photo)
       if (!isBegun) return setPhotosBeside(photos)
-      const isNextPaper = isTypedIn(form) && photos.length > 0 && photo === form.photos[0]
+      const isPaperOut = isPaper && photo === form.photos[0]
+      const isNextPaper = isPaperOut && isTypedIn(form) && photos.length > 0
+      // Nothing is left of it. It may have been recorded before its answer was lost, and the next one is no change of it.
+      if (isPaperOut && !isTypedIn(form)) draft.clear()
       change({ kind: mode, photos: isNextPaper ? [] : photos })
       if (isNextPaper) beginNextPaper(photos)
     },

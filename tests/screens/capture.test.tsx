@@ -530,6 +530,25 @@ test('what was typed of one receipt does not get into the next one that was pick
   await screen.findByDisplayValue('Bunyip Tools')
 })
 
+test('after a lost answer the next receipt is recorded at once, and not taken for a change of the last one', async () => {
+  pick.mockResolvedValue(
+    ['Stringybark 880214', 'Wickham'].map((name) => ({ uri: `blob:${name}`, name: `receipt ${name}.png`, type: '' })),
+  )
+  await openFor(await addJob('Pier'), '&kind=receipt')
+  fireEvent.click(await screen.findByRole('button', { name: 'or choose from your library' }))
+  await screen.findAllByLabelText('Remove this photo')
+  press('Read the receipt')
+  loseAnswer(/\/api\/entries$/)
+  fireEvent.click(await screen.findByRole('button', { name: 'Confirm and save' }))
+  await screen.findByText(/^Network error/)
+  press('Back')
+  fireEvent.click(screen.getAllByLabelText('Remove this photo')[0] as HTMLElement)
+  press('Read the receipt')
+  fireEvent.click(await screen.findByRole('button', { name: 'Confirm and save' }))
+  await screen.findByText('Receipt recorded')
+  expect(await rowsOf('cost_entries')).toHaveLength(2)
+})
+
 test.each([
   { answer: 'The same', has: ['Quokka Tools', '70'], waiting: 0 },
   { answer: 'Another one', has: ['', '47'], waiting: 1 },
