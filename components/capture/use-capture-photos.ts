@@ -9,7 +9,6 @@ const CAMERA_DELAY_MS = 300
 
 interface PhotoForm {
   isEmpty: boolean
-  change: (values: { photos: readonly PhotoFile[] }) => void
   add: (key: 'photos', photos: readonly PhotoFile[]) => void
 }
 
@@ -21,14 +20,11 @@ export function useCapturePhotos(form: PhotoForm, opensCamera: boolean) {
   const latest = useRef(form)
   latest.current = form
 
-  /** Photos replace those that are there, or are added to them. */
-  const addPhotos = async (pick: () => Promise<readonly PhotoFile[]>, { replace = false } = {}) => {
+  const addPhotos = async (pick: () => Promise<readonly PhotoFile[]>) => {
     setNoPhotos(null)
     try {
       const photos = await pick()
-      if (photos.length === 0) return photos
-      if (replace) latest.current.change({ photos })
-      else latest.current.add('photos', photos)
+      if (photos.length > 0) latest.current.add('photos', photos)
       return photos
     } catch (failure) {
       setNoPhotos(errorMessage(failure))
@@ -45,7 +41,7 @@ export function useCapturePhotos(form: PhotoForm, opensCamera: boolean) {
     if (!opensCamera) return
     const timer = setTimeout(async () => {
       // What was begun before is finished first.
-      if ((await left).length === 0 && latest.current.isEmpty && isShown()) addPhotos(takePhoto, { replace: true })
+      if ((await left).length === 0 && latest.current.isEmpty && isShown()) addPhotos(takePhoto)
     }, CAMERA_DELAY_MS)
     return () => clearTimeout(timer)
   }, [])

@@ -158,7 +158,7 @@ export function useCapture(params: CaptureParams) {
     },
     /** Only the person knows whether what they typed before stands on the photo. */
     addFirstPhotos: async (pick: () => Promise<readonly PhotoFile[]>) => {
-      const photos = await addPhotos(pick, { replace: true })
+      const photos = await addPhotos(pick)
       if (!paperKind || !isTypedIn(form) || photos.length === 0 || (await isSamePaper(paperKind))) return
       change({ photos: [] })
       beginNextPaper(photos)

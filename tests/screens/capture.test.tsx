@@ -442,6 +442,18 @@ test('photos: refused, cancelled, and those that the phone gives no name', async
   expect(screen.queryByText(refused)).toBeNull()
 })
 
+test('a photo that comes while another is being taken stays beside it', async () => {
+  await openFor(await addJob('Pier'))
+  let take = (_photos: object[]) => {}
+  pick.mockReturnValueOnce(new Promise((resolve) => (take = resolve)))
+  fireEvent.click(await screen.findByRole('button', { name: 'Take a photo' }))
+  await waitFor(() => expect(pick).toHaveBeenCalled())
+  press('or choose from your library')
+  expect(await screen.findAllByLabelText('Remove this photo')).toHaveLength(2)
+  await act(async () => take([{ uri: 'blob:late', type: 'image/png', name: 'late.png' }]))
+  await waitFor(() => expect(screen.getAllByLabelText('Remove this photo')).toHaveLength(3))
+})
+
 test('a paper whose screen is left while it is saved is not there to be recorded again', async () => {
   const job = await addJob('Pier')
   pick.mockResolvedValue([{ uri: 'blob:r', type: 'image/png', name: 'receipt Stringybark 880214.png' }])
