@@ -138,6 +138,7 @@ export async function addToDiary(
   const text = note || (areOfOtherDay ? photosText(photos) : '')
   if (text) {
     const adding = addOfDay(projectId, entry, day, { kind: 'note', text }, `${saveId}.note`)
+    // Nobody has changed words that only count the photos.
     await (note ? adding : unlessSaved(adding))
   }
   sent.set(

@@ -167,10 +167,10 @@ function AddToToday({ projectId, projectName, diary, shown }: AddToTodayProps) {
     delay: useForm(nameOf('delay'), EMPTY_FORM, diary.reload),
     instruction: useForm(nameOf('instruction'), EMPTY_FORM, diary.reload),
   }
-  const [opened, setOpened] = useState<DiaryItem['kind'] | null>()
+  const [kind, setKind] = useState<DiaryItem['kind'] | null>()
   const { form: tapped } = useParams<{ form?: string }>()
   const begun = formToShow(FORMS, (form) => nameOf(form.kind), tapped)
-  const kind = opened === undefined ? begun?.kind : opened
+  if (kind === undefined && begun) setKind(begun.kind)
   const { dayOf, ensureToday, lateEntry, add } = useEntries({ projectId, diary, shown })
 
   const submit = async () => {
@@ -179,7 +179,7 @@ function AddToToday({ projectId, projectName, diary, shown }: AddToTodayProps) {
     const item = diaryItem(kind, form.values)
     await busy.run(FORM, "Couldn't add that", async () => {
       await form.send((saveId, firstSent) => add(item, saveId, firstSent))
-      setOpened(undefined)
+      setKind(undefined)
       diary.reload()
     })
   }
@@ -203,7 +203,7 @@ function AddToToday({ projectId, projectName, diary, shown }: AddToTodayProps) {
             icon={quick.icon}
             label={quick.label}
             active={quick.kind === kind}
-            onPress={() => setOpened(quick.kind === kind ? null : quick.kind)}
+            onPress={() => setKind(quick.kind === kind ? null : quick.kind)}
           />
         ))}
         <QuickButton icon="camera-outline" label="Photo" busy={busy.has(PHOTOS)} onPress={addPhotos} />
@@ -215,11 +215,7 @@ function AddToToday({ projectId, projectName, diary, shown }: AddToTodayProps) {
           kind={kind}
           day={lateEntry(forms[kind].firstSent ?? new Date())?.entry_date}
           form={forms[kind].values}
-          onChange={(change) => {
-            // It stays open, also when all of its words are deleted.
-            setOpened(kind)
-            forms[kind].change(change)
-          }}
+          onChange={forms[kind].change}
           sending={forms[kind].isSending}
           busy={forms[kind].isSending || busy.has(PHOTOS)}
           onSubmit={submit}
