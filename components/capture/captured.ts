@@ -29,7 +29,7 @@ export interface PaperPhoto extends PhotoFile {
 }
 
 export const EMPTY_CAPTURE = {
-  /** As what it was filled in last: a mere look at another kind changes nothing. */
+  /** As what it was filled in last: a mere look at another kind changes nothing, but for photos alone. */
   kind: 'progress' as CaptureMode,
   job: null as CaptureJob | null,
   /** Of a paper, the first one counts. */
