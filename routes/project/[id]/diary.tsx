@@ -75,13 +75,13 @@ export default function DiaryScreen() {
                       Tarnel writes the weather, who signed in and what was programmed. Add what only you saw.
                     </Text>
                   )}
-                  {todayEntry?.status === 'final' ? (
+                  {todayEntry?.status === 'final' && (
                     <Text style={type.caption}>
                       This day is finalised — the record is frozen. Revision notes are added on the web.
                     </Text>
-                  ) : (
-                    id &&
-                    page.me.can_write && <AddToToday projectId={id} projectName={name} diary={diary} shown={shown} />
+                  )}
+                  {id && page.me.can_write && (
+                    <AddToToday projectId={id} projectName={name} diary={diary} shown={shown} />
                   )}
                 </GlassPane>
                 <SectionLabel>earlier</SectionLabel>
@@ -167,10 +167,13 @@ function AddToToday({ projectId, projectName, diary, shown }: AddToTodayProps) {
     delay: useForm(nameOf('delay'), EMPTY_FORM, diary.reload),
     instruction: useForm(nameOf('instruction'), EMPTY_FORM, diary.reload),
   }
-  const [kind, setKind] = useState<DiaryItem['kind'] | null>()
+  const [opened, setOpened] = useState<DiaryItem['kind'] | null>()
   const { form: tapped } = useParams<{ form?: string }>()
   const begun = formToShow(FORMS, (form) => nameOf(form.kind), tapped)
-  if (kind === undefined && begun) setKind(begun.kind)
+  if (opened === undefined && begun) setOpened(begun.kind)
+  // A finalised day takes nothing more. What waits stays in sight: it may belong to another day.
+  const isFinal = shown.todayEntry?.status === 'final'
+  const kind = isFinal ? begun?.kind : opened
   const { dayOf, ensureToday, lateEntry, add } = useEntries({ projectId, diary, shown })
 
   const submit = async () => {
@@ -179,7 +182,7 @@ function AddToToday({ projectId, projectName, diary, shown }: AddToTodayProps) {
     const item = diaryItem(kind, form.values)
     await busy.run(FORM, "Couldn't add that", async () => {
       await form.send((saveId, firstSent) => add(item, saveId, firstSent))
-      setKind(undefined)
+      setOpened(undefined)
       diary.reload()
     })
   }
@@ -196,18 +199,20 @@ function AddToToday({ projectId, projectName, diary, shown }: AddToTodayProps) {
 
   return (
     <>
-      <View style={styles.quick}>
-        {FORMS.map((quick) => (
-          <QuickButton
-            key={quick.kind}
-            icon={quick.icon}
-            label={quick.label}
-            active={quick.kind === kind}
-            onPress={() => setKind(quick.kind === kind ? null : quick.kind)}
-          />
-        ))}
-        <QuickButton icon="camera-outline" label="Photo" busy={busy.has(PHOTOS)} onPress={addPhotos} />
-      </View>
+      {!isFinal && (
+        <View style={styles.quick}>
+          {FORMS.map((quick) => (
+            <QuickButton
+              key={quick.kind}
+              icon={quick.icon}
+              label={quick.label}
+              active={quick.kind === kind}
+              onPress={() => setOpened(quick.kind === kind ? null : quick.kind)}
+            />
+          ))}
+          <QuickButton icon="camera-outline" label="Photo" busy={busy.has(PHOTOS)} onPress={addPhotos} />
+        </View>
+      )}
       {kind && (
         <AddForm
           // Another form puts the cursor into its own first field.
