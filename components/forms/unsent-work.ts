@@ -103,7 +103,10 @@ export async function addToDiary(
   const isLate = !opened || opened.entry_date > day
   const own = isLate ? (await diaryApi.list(projectId)).entries.find((one) => one.entry_date === day) : undefined
   const entry = own && own.status !== 'final' ? own : (opened ?? (await today()))
-  if (entry.status === 'final') throw new Error(FINAL_DIARY)
+  const work = `${projectId} ${saveId}`
+  const sent = keptValue('diary photos sent together', NEVER_SENT)
+  // An earlier try may have got through before the day was finalised: the service knows.
+  if (entry.status === 'final' && !sent.read()[work]) throw new Error(FINAL_DIARY)
   const of = entry.entry_date > day ? `${shortDate(day)}: ` : ''
   /**
    * On a later day the same thing is sent to another entry, which the service takes for a change of it. It got through
@@ -117,13 +120,11 @@ export async function addToDiary(
         return false
       },
     )
-  const work = `${projectId} ${saveId}`
   const keyOf = ({ uri }: PhotoFile) => `${work} ${uri}`
   const missing = photos.filter((photo) => !uploaded.has(keyOf(photo)))
   const caption = captionOf(note, missing)
   const words = caption ? of + caption : of.slice(0, -2)
   const nameOf = (photo: PhotoFile) => distinctName(photo, saveId)
-  const sent = keptValue('diary photos sent together', NEVER_SENT)
   const requests = inRequests(missing.map(nameOf), sent.read()[work])
   sent.set((now) => ({ ...now, [work]: requests }))
   for (const names of requests) {

@@ -173,7 +173,7 @@ function AddToToday({ projectId, projectName, diary, shown }: AddToTodayProps) {
   if (opened === undefined && begun) setOpened(begun.kind)
   // A finalised day takes nothing more. What waits stays in sight: it may belong to another day.
   const isFinal = shown.todayEntry?.status === 'final'
-  const kind = isFinal ? begun?.kind : opened
+  const kind = isFinal && (!opened || forms[opened].isEmpty) ? begun?.kind : opened
   const { dayOf, ensureToday, lateEntry, add } = useEntries({ projectId, diary, shown })
 
   const submit = async () => {
