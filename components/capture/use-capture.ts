@@ -16,6 +16,7 @@ import {
   isTypedIn,
   type PaperPhoto,
   placeToBegin,
+  sentPlaces,
   waitingAt,
   wasRead,
 } from '@/components/capture/captured'
@@ -149,17 +150,18 @@ export function useCapture(params: CaptureParams) {
     removePhoto: (photo: PaperPhoto) => {
       const photos = form.photos.filter((other) => other !== photo)
       if (!isBegun) return setPhotosBeside(photos)
-      const isPaperOut = isPaper && photo === form.photos[0]
-      const isNextPaper = isPaperOut && isTypedIn(form) && photos.length > 0
+      const isNextInSight = isPaper && photo === form.photos[0] && photos.length > 0
+      const isNextPaper = isNextInSight && isTypedIn(form)
       // Nothing is left of it. It may have been recorded before its answer was lost, and the next one is no change of it.
-      if (isPaperOut && !isTypedIn(form)) draft.clear()
+      if (isNextInSight && !isTypedIn(form)) draft.clear()
       change({ kind: mode, photos: isNextPaper ? [] : photos })
       if (isNextPaper) beginNextPaper(photos)
     },
-    /** Only the person knows whether what they typed before stands on the photo. */
+    /** Only the person knows whether the photo shows what they typed, or what was sent and may be recorded already. */
     addFirstPhotos: async (pick: () => Promise<readonly PhotoFile[]>) => {
       const photos = await addPhotos(pick)
-      if (!paperKind || !isTypedIn(form) || photos.length === 0 || (await isSamePaper(paperKind))) return
+      const isOfOne = isTypedIn(form) || sentPlaces(draft.saveId).read().length > 0
+      if (!paperKind || !isOfOne || photos.length === 0 || (await isSamePaper(paperKind, isTypedIn(form)))) return
       change({ photos: [] })
       beginNextPaper(photos)
     },
@@ -191,10 +193,12 @@ export type Capture = ReturnType<typeof useCapture>
 const picked = (job?: { id: string; name: string | null } | null): CaptureParams =>
   job ? { pickedId: job.id, name: job.name ?? '' } : {}
 
-const isSamePaper = async (kind: CaptureEntryKind) =>
+const isSamePaper = async (kind: CaptureEntryKind, isTyped: boolean) =>
   !(await confirm({
     title: `Is this the same ${CAPTURE_ENTRY_TILE[kind].noun}?`,
-    message: 'If it is another one, what you typed waits under "not sent yet".',
+    message: isTyped
+      ? 'If it is another one, what you typed waits under "not sent yet".'
+      : 'The last one may be recorded already, although no answer came.',
     action: 'Another one',
     cancel: 'The same',
   }))

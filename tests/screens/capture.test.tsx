@@ -43,7 +43,9 @@ const addJob = (name: string, values = {}) => currentFirm().add('projects', { na
 const openFor = (job: { id: string; name: string | null }, more = '') =>
   openApp(`/capture?projectId=${job.id}&name=${job.name}${more}`, { as: 'owner' })
 
-const rowsOf = async (table: 'documents' | 'defect_items' | 'site_diary_entries' | 'cost_entries') => {
+const rowsOf = async (
+  table: 'documents' | 'defect_items' | 'site_diary_entries' | 'cost_entries' | 'work_order_deliveries',
+) => {
   const { data } = await currentFirm().admin.from(table).select('*')
   return data as unknown as Record<string, unknown>[]
 }
@@ -119,6 +121,20 @@ test('a finalised day takes nothing more, and the words stay', async () => {
   press('Add note to the diary')
   await screen.findByText(/^Today's diary is finalised/)
   expect(textIn('Note')).toBe('Late delivery')
+})
+
+test('what got through to a day before it was finalised is not refused when it is sent again', async () => {
+  const job = await addJob('Pier')
+  await openFor(job)
+  await screen.findByLabelText('Note')
+  type('Note', 'Late delivery')
+  loseAnswer(/\/diary\/[^/]+$/)
+  press('Add note to the diary')
+  await screen.findByText(/^Network error/)
+  await currentFirm().admin.from('site_diary_entries').update({ status: 'final' }).eq('project_id', job.id)
+  press('Add note to the diary')
+  await screen.findByText("On today's diary")
+  expect(await rowsOf('site_diary_entries')).toMatchObject([{ notes: 'Late delivery' }])
 })
 
 test('a defect whose photo did not upload is logged, and the photo waits with the defects', async () => {
@@ -559,6 +575,34 @@ test('after a lost answer the next receipt is recorded at once, and not taken fo
   fireEvent.click(await screen.findByRole('button', { name: 'Confirm and save' }))
   await screen.findByText('Receipt recorded')
   expect(await rowsOf('cost_entries')).toHaveLength(2)
+})
+
+test.each([
+  { answer: 'The same', says: /^This was saved before/, deliveries: 1 },
+  { answer: 'Another one', says: 'Delivery recorded', deliveries: 2 },
+])('a docket whose answer was lost, and a new photo: $answer', async ({ answer, says, deliveries }) => {
+  const shoot = (uri: string) =>
+    pick.mockResolvedValueOnce([{ uri, type: 'image/png', name: 'docket Stringybark 880214 PO-9.png' }])
+  const job = await addJob('Pier')
+  await currentFirm().add('work_orders', { project_id: job.id, po_number: 'PO-9', status: 'issued' })
+  shoot('blob:first')
+  await openFor(job, '&kind=delivery_docket&shoot=1')
+  await screen.findByLabelText('Remove this photo')
+  press('Read the docket')
+  loseAnswer(/\/api\/entries$/)
+  fireEvent.click(await screen.findByRole('button', { name: 'Confirm and save' }))
+  await screen.findByText(/^Network error/)
+  press('Back')
+  press('Remove this photo')
+  shoot('blob:second')
+  press('Take a photo')
+  await screen.findByText('Is this the same docket?')
+  press(answer)
+  await waitFor(() => expect(screen.queryByText('Is this the same docket?')).toBeNull())
+  press('Read the docket')
+  fireEvent.click(await screen.findByRole('button', { name: 'Confirm and save' }))
+  await screen.findByText(says)
+  expect(await rowsOf('work_order_deliveries')).toHaveLength(deliveries)
 })
 
 test.each([
