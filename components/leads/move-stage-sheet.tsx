@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import { crmApi } from '@/client/crm-api'
 import { keptValues } from '@/client/kept'
+import { showAlert } from '@/client/platform/dialogs'
 import { isOutdated } from '@/client/requests/api-error'
 import { newSaveId } from '@/client/requests/save-id'
 import { FixFirst } from '@/components/forms/fix-first'
@@ -130,6 +131,9 @@ function OpenMoveSheet({
     try {
       const isNoted = !notes.trim() || (await crmApi.lossNotes(lead.id)) === notes.trim()
       if (!isNoted) return setError('This lead is marked lost by now, with other notes. Yours can go to its timeline.')
+      const won = form.values.wonAt && `${wonValue.text} ${wonValue.entry} GST`
+      const typed = [won, whyNoPaper.trim()].filter(Boolean).join(', ')
+      if (typed) showAlert(`${lead.title} is won by now`, `You had typed: ${typed}. Check on the web that it is there.`)
       form.clear()
       onClose()
     } catch (failure) {
