@@ -71,6 +71,7 @@ export function ReplyComposer(props: ReplyComposerProps) {
   const [picked, setPicked] = useState<BegunWay | null>(null)
   const likely = picked?.since === since ? picked : likelyWay(thread, ways)
   const way = form.values.way ?? (likely && { ...likely, since })
+  const [answered, setAnswered] = useState<Conversation['latest']>(null)
   const canWrite = way !== undefined
   // biome-ignore lint/correctness/useExhaustiveDependencies: whenever the messages were read
   useEffect(() => {
@@ -101,6 +102,7 @@ export function ReplyComposer(props: ReplyComposerProps) {
       return rest ? { ...now, text: rest, sent: '' } : NO_REPLY
     }
     form.change({ text, sent: text, way })
+    setAnswered(conversation.latest)
     try {
       await form.send((saveId) => onSend(text.trim(), way, saveId), next)
       await onSent()
@@ -137,7 +139,8 @@ export function ReplyComposer(props: ReplyComposerProps) {
         />
         <Press
           role="button"
-          steady
+          // When only their own message has come up, there is nothing that they would have to read first.
+          steady={conversation.latest !== answered}
           aria-label="Send"
           aria-busy={sending}
           disabled={!hasText || sending}
