@@ -52,8 +52,10 @@ function ReceiveOrder({ id = '', woId = '', name, supplier }: Params) {
       <Header
         back
         eyebrow="receive"
+        // Where the address named none, a second line would push down what stands below.
         title={
-          [view?.order.po_number, view?.order.assignee_name ?? supplier].filter(Boolean).join(' · ') || 'Purchase order'
+          [view?.order.po_number, supplier && (view?.order.assignee_name ?? supplier)].filter(Boolean).join(' · ') ||
+          'Purchase order'
         }
         titleLines={3}
         subtitle={view ? [view.order.section, name].filter(Boolean).join(' · ') : LINE_TO_COME}
