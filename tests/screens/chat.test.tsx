@@ -86,15 +86,17 @@ test('an answer to a question goes out with the next message', async () => {
   await button('Approve & send')
   screen.getByText('Six is fine.')
   arrive()
-  const approve = async (recipient: string) => {
+  const approve = async (recipient: string, meanwhile?: () => PromiseLike<unknown>) => {
     await press('Approve & send')
     const question = await screen.findByRole('alertdialog')
     within(question).getByText(`To ${recipient}`)
+    await meanwhile?.()
     fireEvent.click(within(question).getByRole('button', { name: 'Send' }))
   }
   const draft = { kind: 'sms', to: '+61491570159', body: 'Six is fine.' }
-  await currentFirm().admin.from('project_tasks').update({ draft }).eq('draft_status', 'proposed')
-  await approve('0491 570 006')
+  await approve('0491 570 006', () =>
+    currentFirm().admin.from('project_tasks').update({ draft }).eq('draft_status', 'proposed'),
+  )
   await screen.findByText(/: it goes to \+61491570159\./)
   await press('OK')
   await screen.findByText('0491 570 159')
