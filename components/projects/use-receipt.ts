@@ -203,6 +203,7 @@ export function useReceipt({ projectId, projectName, orderId, showTop }: Receive
     today,
     form: shown,
     isSending: form.isSending,
+    isEmpty: form.isEmpty,
     /** What became of the last receipt. */
     result,
     change,
