@@ -38,7 +38,6 @@ export function EntryConfirm(props: EntryConfirmProps) {
     if (isRecorded) return
     return onBackButton(() => {
       if (!isBusy) onBack()
-      return true
     })
   }, [isRecorded, isBusy, onBack])
 

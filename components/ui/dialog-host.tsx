@@ -28,7 +28,6 @@ export function DialogHost() {
     // A browser's back button would change the screen behind the question. Phones give it to the modal.
     return onBackButton(() => {
       leave(dialog)
-      return true
     })
   }, [dialog])
 

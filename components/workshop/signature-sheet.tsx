@@ -50,7 +50,6 @@ function OpenSheet({ title, onCancel, onDone }: Omit<SignatureSheetProps, 'visib
     // A browser's back button would change the screen behind. Phones give it to the modal.
     return onBackButton(() => {
       cancel.current()
-      return true
     })
   }, [])
 
