@@ -99,7 +99,7 @@ export default function AlertsScreen() {
     })
 
   const turnPhoneOff = async () => {
-    await forgetThisPhone()
+    await forgetThisPhone('turn_off')
     setPhoneId(null)
     setPhone({ state: 'off', canAsk: true })
   }

@@ -58,7 +58,7 @@ describe('where a foundation stands', () => {
     ['a girder came', { G: 100, Q: 20, uplift: 10, pointDown: 0 }, 'Q 20 → 41 kN, point loads 0 → 21 kN'],
   ])('the record and the loads of today: %s', (_, basis, moves) => {
     const totals = { G: 104.9, Q: 41, uplift: 10.9, pointDown: 21, lineG: 0 }
-    const text = `The loads on the footings are no longer those of M. Ito's design (S-01): ${moves}. Send the new reaction table back to the engineer.`
+    const text = `The frame has changed since M. Ito's design (S-01): ${moves}. Send the new reaction table back to the engineer.`
     expect(staleness({ ...RECORD, basis }, { totals })).toBe(moves && text)
   })
 

@@ -81,7 +81,7 @@ export function staleness(design: EngineerFootingDesign | null, loads: Pick<Foun
     return Math.abs(now[key] - recorded) > allowed ? [`${name} ${recorded} → ${now[key]} kN`] : []
   })
   if (moves.length === 0) return null
-  return `The loads on the footings are no longer those of ${engineer}'s design (${reference}): ${moves.join(', ')}. Send the new reaction table back to the engineer.`
+  return `The frame has changed since ${engineer}'s design (${reference}): ${moves.join(', ')}. Send the new reaction table back to the engineer.`
 }
 
 function recordedDesign({ engineer }: FoundationSpec): EngineerFootingDesign | null {

@@ -135,9 +135,9 @@ test('what could fall stands among the warnings as well, and what only the engin
   ]
   const { warnings } = designDeck({ zones, subframe: 'steel', site: { siteClass: 'S' }, stairs: [{ width: 600 }] })
   expect(warnings).toEqual([
+    expect.stringMatching(/^House wall construction not given/),
     expect.stringMatching(/^Zone A: 2 joists on a single support/),
     expect.stringMatching(/^Stair S1: it runs into the deck of zone B/),
-    expect.stringMatching(/^House wall construction not given/),
     expect.stringMatching(/^Open risers /),
   ])
 })

@@ -20,7 +20,6 @@ import { isSheeted, planDrainage, planRoofing, screwItems } from '@/domain/outdo
 import {
   designNotes,
   engineerItems,
-  faultItems,
   hasHeelTies,
   houseItems,
   houseNotes,
@@ -261,16 +260,15 @@ export function designPergola(brief: PergolaBrief): PergolaDesign {
     durability,
     approval,
     engineer: dedupe([
-      ...faultItems(terms, layout),
-      ...roofEndItems(terms, layout, footings),
-      ...jointItems,
-      ...screwItems(terms, roofing.fasteners),
       ...terms.engineer,
       ...sheetSpanItems(terms, how),
       ...footingItems(terms, footings),
+      ...jointItems,
+      ...screwItems(terms, roofing.fasteners),
       ...houseItems(terms, layout),
       durability.balFail,
       ...engineerItems(terms, layout),
+      ...roofEndItems(terms, layout, footings),
     ]),
     warnings: dedupe([
       ...terms.warnings,

@@ -9,8 +9,6 @@ export interface DesignGap {
   members: readonly string[]
   /** Whoever plans or builds the house can mend it without an engineer. */
   isForBuilder?: true
-  /** It comes before other warnings. */
-  mayFall?: true
   /** What the members are, if some of them are clearly too weak: "lintels". The builder hears of it. */
   tooWeak?: string
 }

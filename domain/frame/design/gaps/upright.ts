@@ -21,14 +21,12 @@ export function bracingGaps(pass: DesignPass): DesignGap[] {
         'No bracing stands in these outer walls or near enough to them, so the wind would twist the house — bracing walls go there, or the engineer holds it another way',
       members: twisted,
       isForBuilder: true,
-      mayFall: true,
     },
     {
       matter:
         'The wind pushes gables and the upright sides of skillions harder than the bracing is designed for, and than it holds — bracing walls are added, or the engineer designs them',
       members: usedUp(underBraced(pass)),
       isForBuilder: true,
-      mayFall: true,
     },
     {
       matter:

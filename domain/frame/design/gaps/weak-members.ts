@@ -59,7 +59,6 @@ export const failedMembers = (pass: DesignPass): DesignGap => ({
       .map((check) => ({ name: nameOf(check), use: Math.max(check.ratio ?? 0, BY_A_HAIR) })),
   ]),
   isForBuilder: true,
-  mayFall: true,
 })
 
 function weakLintels(pass: DesignPass, pushes: BracingPushes, pressed: readonly MemberUse[]): MemberUse[] {

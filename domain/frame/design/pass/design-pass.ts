@@ -44,15 +44,6 @@ export interface WindPush {
   at: number
 }
 
-/** A warning of which a house may have many alike: several of a kind become one, with a list. */
-export interface OneOfMany {
-  kind: 'bare-wall' | 'weak-beam' | 'post' | 'deep-beam' | 'beam-on-bearer' | 'carried-wall'
-  sentence: string
-  /** What the list has of it: a beam and how much of it is used, the place of a post and its load. */
-  about: string
-  figure: number
-}
-
 /** What resists the wind, by its place across it. */
 export interface BracedLine {
   at: number
@@ -162,10 +153,6 @@ export interface DesignPass {
   anchorTo: 'slab' | 'floor-frame'
 
   warnings: string[]
-  /** The warnings that come before the others: what stops the house, what an engineer designs, what may fall. */
-  gravest: Record<'block' | 'engineer' | 'mayFall', string[]>
-  /** Of the warnings, those that may have others like them. */
-  manyAlike: OneOfMany[]
   assumptions: string[]
   checks: FrameCheck[]
 }
@@ -173,11 +160,6 @@ export interface DesignPass {
 /** Raises the width that a wall carries: where several bring it one, the largest counts, not their sum. */
 export function raise(widths: Map<string, number>, key: string, width: number): void {
   widths.set(key, Math.max(widths.get(key) ?? 0, width))
-}
-
-export function warnOfOne(pass: DesignPass, warning: OneOfMany): void {
-  pass.warnings.push(warning.sentence)
-  pass.manyAlike.push(warning)
 }
 
 /** What a person set for a wall or an opening. On the lowest storey its bare id will do. */

@@ -1,4 +1,3 @@
-import { withSharedAdvice } from '@/domain/frame/design/pass/brief-warnings'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { panelKg } from '@/domain/frame/design/pass/member-weights'
 import { storeyWarnings } from '@/domain/frame/design/pass/storeys'
@@ -67,7 +66,7 @@ export function reframeStage(pass: DesignPass): void {
       const kg = panelKg(panel, pass.spec.sections)
       const selfKPa = selfWeight(pass, storey.walls, panel)
       pass.panels.push(Object.assign(panel, { baseY: storey.baseY, level: storey.index, kg, selfKPa }))
+      pass.warnings.push(...shallowLintels(pass, panel))
     }
   }
-  pass.warnings.push(...withSharedAdvice(pass.panels.flatMap((panel) => shallowLintels(pass, panel))))
 }

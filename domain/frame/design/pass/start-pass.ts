@@ -121,8 +121,6 @@ export function startPass(
     tieDown: null,
     anchorTo: 'slab',
     warnings: [],
-    gravest: { block: [], engineer: [], mayFall: [] },
-    manyAlike: [],
     assumptions,
     checks: [],
   }

@@ -1,5 +1,5 @@
 import { connectionHardwareRows } from '@/domain/frame/connections/connection-schedule'
-import { designConnections, flaggedJoints } from '@/domain/frame/connections/design-connections'
+import { designConnections } from '@/domain/frame/connections/design-connections'
 import { stateCompliance, stateDurability } from '@/domain/frame/design/compliance/design-compliance'
 import {
   stateHipEnds,
@@ -10,7 +10,6 @@ import {
 } from '@/domain/frame/design/compliance/design-statements'
 import { livableHousing } from '@/domain/frame/design/compliance/livable-housing'
 import { planFramingChecks } from '@/domain/frame/design/compliance/plan-framing-checks'
-import { withSharedAdvice } from '@/domain/frame/design/pass/brief-warnings'
 import { cutPieces } from '@/domain/frame/design/pass/cut-pieces'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { steelMembers, trussWeights } from '@/domain/frame/design/pass/member-weights'
@@ -29,7 +28,7 @@ import { counted } from '@/domain/shared/texts'
 /**
  * The last step: what can only be said of the whole frame, and the record that its callers get. Warnings, assumptions
  * and checks go to the ends of the lists that the stages filled, so the order of the steps here is the order of the
- * texts. The gravest warnings have lists of their own, and come first.
+ * texts.
  */
 
 const hipRafters = ({ loose }: DesignPass): FrameMember[] =>
@@ -161,14 +160,11 @@ export function assembleResult(pass: DesignPass): HouseFrameDesign {
     design,
     storeys.map(({ plan }) => plan),
   )
-  const planWarnings = design.planChecks.filter(({ severity }) => severity === 'warn').map(({ message }) => message)
-  warnings.push(...withSharedAdvice(planWarnings).map((warning) => `Plan: ${warning}`))
+  for (const { severity, message } of design.planChecks) if (severity === 'warn') warnings.push(`Plan: ${message}`)
 
   const { rlw, flw, wallsAbove, anchorTo, loads } = pass
   design.connections = designConnections(design, { loads, rlw, flw, wallsAbove, anchorTo })
-  // What single joints lack is for the engineer, who gets it by their kinds.
-  const ofJoints = flaggedJoints(design.connections.joints)
-  warnings.push(...design.connections.warnings.filter((warning) => !ofJoints.includes(warning)))
+  warnings.push(...design.connections.warnings)
   assumptions.push(...design.connections.assumptions)
   design.hardware.push(...connectionHardwareRows(design.connections))
   addGrabRails(pass, design.hardware)

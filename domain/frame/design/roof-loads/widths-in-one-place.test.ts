@@ -27,10 +27,9 @@ test.each([
     roof,
   })
   const gaps = designGapsIn([...warnings, ...assumptions])
-  expect(gaps).toHaveLength(3)
+  expect(gaps).toHaveLength(2)
   expect(gaps).toEqual(
     expect.arrayContaining([
-      expect.stringMatching(/^Before you build: Beams under upper walls .*L1\.Transfer beam P \(60 mm\)/),
       expect.stringMatching(lintel),
       expect.stringMatching(/^For the engineer: Some connections/),
     ]),

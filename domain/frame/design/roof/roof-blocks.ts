@@ -39,8 +39,6 @@ export interface RoofContext {
   loadKPa: number
   /** What a person changed, by block id. */
   edits?: Readonly<Record<string, RoofBlockEdit>> | null
-  /** Who designs the trusses: "the truss plant's" unless it is said. */
-  designers?: string
 }
 
 type Footprint = Omit<StoreyFootprint, 'walls'>

@@ -1,4 +1,4 @@
-import { type DesignPass, warnOfOne } from '@/domain/frame/design/pass/design-pass'
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { beamLadder } from '@/domain/frame/design/pass/section-ladders'
 import { transferAssumptions } from '@/domain/frame/design/sizing/transfer-texts'
 import { storeyPair, type UnsupportedWall, unsupportedWall } from '@/domain/frame/design/sizing/unsupported-walls'
@@ -72,10 +72,7 @@ function reportWall(pass: DesignPass, wall: UnsupportedWall, results: readonly R
     detail: `${open} of ${length} is not over a wall of ${lower.name}: ${texts || 'nothing could be designed under it'}. Indicative — the engineer confirms the support.`,
   })
   const done = texts || "nothing could be designed under it; a beam or engineer's detail is needed"
-  warnOfOne(pass, {
-    kind: texts ? 'carried-wall' : 'bare-wall',
-    sentence: `${upper.name} wall ${wallId}: ${open} of its ${length} is not over a wall of ${lower.name} — ${done}. Indicative; the engineer confirms it.`,
-    about: `${upper.prefix}${wallId}`,
-    figure: open,
-  })
+  pass.warnings.push(
+    `${upper.name} wall ${wallId}: ${open} of its ${length} is not over a wall of ${lower.name} — ${done}. Indicative; the engineer confirms it.`,
+  )
 }

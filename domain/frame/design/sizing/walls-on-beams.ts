@@ -1,4 +1,4 @@
-import { type DesignPass, warnOfOne } from '@/domain/frame/design/pass/design-pass'
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { floorLimits } from '@/domain/frame/design/pass/section-ladders'
 import { defaultPost, reactionsOf, spansOf } from '@/domain/frame/design/sizing/beams-and-posts'
 import { bringDown, bringDownByBearer } from '@/domain/frame/design/sizing/point-loads'
@@ -6,7 +6,6 @@ import {
   beamDetail,
   beamResult,
   beamSubject,
-  bearerId,
   bearerWarning,
   bearsText,
   deepWarning,
@@ -145,10 +144,7 @@ function sizeBeam(
   const passes = check.status === 'pass'
   const detail = beamDetail(lower.name, line, floor, bearsText(supports), check.detail)
   pass.checks.push({ ...check, detail: passes ? detail : `${failsText(ladder, span, section)}${detail}` })
-  if (!passes) {
-    const sentence = failsWarning(fullName, span, section, check)
-    warnOfOne(pass, { kind: 'weak-beam', sentence, about: fullName, figure: Math.round(100 * (check.ratio ?? 0)) })
-  }
+  if (!passes) pass.warnings.push(failsWarning(fullName, span, section, check))
   return { section, passes }
 }
 
@@ -180,8 +176,7 @@ function drawBeam(
   pass.beams.push(member)
   const joistDepth = upper.floor?.section.depth ?? 0
   if (joistDepth > 0 && section.depth > joistDepth) {
-    const sentence = deepWarning(fullName, section, joistDepth, lower.name)
-    warnOfOne(pass, { kind: 'deep-beam', sentence, about: fullName, figure: section.depth - joistDepth })
+    pass.warnings.push(deepWarning(fullName, section, joistDepth, lower.name))
   }
   return member
 }
@@ -203,8 +198,7 @@ function bringReactionsDown(
     if (!on) {
       standPost(pass, wall, stretch, beam, member, index + 1, point, kN)
     } else if (on.bearer) {
-      const sentence = bearerWarning(fullName, on.id, kN)
-      warnOfOne(pass, { kind: 'beam-on-bearer', sentence, about: `${fullName} on ${bearerId(on.id)}`, figure: kN })
+      pass.warnings.push(bearerWarning(fullName, on.id, kN))
       bringDownByBearer(pass, at, upper, on.id, point, kN, fullName)
     } else {
       const key = frameKey(lower.index, on.id)
@@ -258,6 +252,5 @@ function standPost(
     ratio: null,
     detail: postDetail(kN, lower.name, at === 0),
   })
-  const sentence = postWarning(fullName, lower.name, point, kN, at === 0)
-  warnOfOne(pass, { kind: 'post', sentence, about: `${lower.name} at ${point.join(', ')}`, figure: kN })
+  pass.warnings.push(postWarning(fullName, lower.name, point, kN, at === 0))
 }

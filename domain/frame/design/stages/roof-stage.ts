@@ -1,5 +1,4 @@
 import { type DesignPass, requiredSection } from '@/domain/frame/design/pass/design-pass'
-import { makesTrusses } from '@/domain/frame/design/pass/frame-defaults'
 import type { RoofContext } from '@/domain/frame/design/roof/roof-blocks'
 import { layoutRoof } from '@/domain/frame/design/roof/truss-layout'
 import { roofBlockStage } from '@/domain/frame/design/stages/storey-roof-blocks'
@@ -30,8 +29,7 @@ export function roofStage(pass: DesignPass): void {
   const chord = requiredSection(pass, spec.chord ?? usual.chord)
   const web = requiredSection(pass, spec.web ?? usual.web)
   const loadKPa = loads.roofG[spec.cladding] + loads.roofQ
-  const designers = makesTrusses(pass.spec) ? "the engineer's" : "the truss plant's"
-  const context: RoofContext = { spec, chord, web, loadKPa, edits: pass.spec.overrides?.roof, designers }
+  const context: RoofContext = { spec, chord, web, loadKPa, edits: pass.spec.overrides?.roof }
   roofBlockStage(pass, context)
 
   const layout = layoutRoof(
@@ -52,6 +50,6 @@ export function roofStage(pass: DesignPass): void {
   if (pass.roofBlocks.length === 0) return
   const blocks = pass.roofBlocks.map(({ id, kind, pitchDeg }) => `${id} ${kind} ${pitchDeg}°`).join(', ')
   assumptions.push(
-    `Roof: ${blocks}; ${spec.overhang}mm eaves, trusses at ≤ ${spec.spacing}mm centres. Member and plate design, and each truss's own tie-down detail, are ${designers}.`,
+    `Roof: ${blocks}; ${spec.overhang}mm eaves, trusses at ≤ ${spec.spacing}mm centres. Member and plate design, and each truss's own tie-down detail, are the truss plant's.`,
   )
 }

@@ -1,6 +1,5 @@
 import { CONNECTORS, connectorLabel } from '@/domain/frame/bracing/connectors'
 import { designTieDown } from '@/domain/frame/bracing/design-tie-down'
-import { withSharedAdvice } from '@/domain/frame/design/pass/brief-warnings'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { checkSpacing } from '@/domain/frame/design/pass/unbuildable'
 import { platesThatHold } from '@/domain/frame/design/roof-loads/plates-that-hold'
@@ -133,7 +132,7 @@ export function tieDownStage(pass: DesignPass): void {
   tieDown.anchors = platesThatHold(pass, tieDown.anchors)
   liftGirders(pass)
   checks.push(...girderChecks(pass))
-  pass.gravest.mayFall.push(...withSharedAdvice(tieDown.warnings))
+  pass.warnings.push(...tieDown.warnings)
   checks.push(...tieDown.trussTies.map((tie) => tieCheck(pass, tieDown, tie)), ...holdDownChecks(tieDown))
   const to =
     pass.anchorTo === 'slab'
