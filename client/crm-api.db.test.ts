@@ -61,19 +61,6 @@ test('where a lead stands shows in the colour of its stage', () => {
   expect(viewOf({ stage: 'on_hold' }, setup)).toMatchObject({ stage: null, stageName: 'On hold', tone: 'neutral' })
 })
 
-test('while the list is on its way a name is looked for in the database', async () => {
-  const company = await firm.add('companies', { name: '100% Joinery' })
-  const contact = await firm.add('contacts', { name: 'Mary Ann Webb' })
-  await firm.add('leads', { title: 'Webb house', stage: 'lost', primary_contact_id: contact.id })
-  await firm.add('leads', { title: 'Shop', stage: 'won', company_id: company.id })
-  await firm.add('leads', { title: 'Deck', stage: 'won', primary_contact_id: contact.id })
-  const titles = async (search: string) => (await crmApi.searchLeads(search)).map(({ title }) => title).sort()
-  expect(await titles(' webb')).toEqual(['Deck', 'Webb house'])
-  expect(await titles('0% j')).toEqual(['Shop'])
-  expect(await titles('%')).toEqual(['Shop'])
-  expect((await crmApi.searchLeads('joinery'))[0]?.company_name).toBe('100% Joinery')
-})
-
 test('a long list is read once, and then only what is new', async () => {
   const ago = (minutes: number) => new Date(NOW.getTime() - minutes * 60_000).toISOString()
   const leads = Array.from({ length: 1201 }, (_, at) => ({

@@ -1,4 +1,4 @@
-import { listLeads, mapLead, newestOpenLeads, readLeads, searchLeads } from '@/client/lead-list'
+import { listLeads, mapLead, newestOpenLeads, readLeads } from '@/client/lead-list'
 import { onFrontChange } from '@/client/platform/app-state'
 import { type SaveOptions, stepOf } from '@/client/requests/save-id'
 import { signedInUserId } from '@/client/requests/signed-in'
@@ -65,7 +65,6 @@ const patchLead = <Answer = unknown>(leadId: string, body: Body, options: SaveOp
 export const crmApi = {
   listLeads,
   newestOpenLeads,
-  searchLeads,
 
   async getLead(id: string): Promise<LeadView> {
     const { data, error } = await readLeads().eq('id', id).single()

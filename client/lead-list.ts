@@ -130,30 +130,3 @@ export async function newestOpenLeads(): Promise<LeadView[]> {
   if (error) throw new Error(error.message)
   return data.map(mapLead)
 }
-
-/**
- * Finds leads while the whole list is still on its way: some with these words in their title, or in the name of their
- * company or their contact.
- */
-export async function searchLeads(search: string): Promise<LeadView[]> {
-  const words = search.trim().replace(/[\\%_]/g, '\\$&')
-  const pattern = `%${words.replace(/\s+/g, '%')}%`
-  const leads = () => supabase.from('leads')
-  const answers = await Promise.all([
-    readLeads().ilike('title', pattern).limit(FIRST_ROWS),
-    leads()
-      .select('*, companies!inner(name), contacts:contacts!primary_contact_id(name, phone, email)')
-      .ilike('companies.name', pattern)
-      .limit(FIRST_ROWS),
-    leads()
-      .select('*, companies(name), contacts:contacts!primary_contact_id!inner(name, phone, email)')
-      .ilike('contacts.name', pattern)
-      .limit(FIRST_ROWS),
-  ])
-  const found = new Map<string, LeadView>()
-  for (const { data, error } of answers) {
-    if (error) throw new Error(error.message)
-    for (const row of data) found.set(row.id, mapLead(row))
-  }
-  return [...found.values()]
-}

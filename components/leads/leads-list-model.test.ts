@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest'
 import {
-  findLeads,
   followUpLine,
   leadFigures,
   leadsInView,
@@ -67,11 +66,6 @@ test('with several, each has its own leads, and the default one those without a 
   expect(ids(leadsInView(leads, shownPipeline(all, 'tenders')))).toBe('later')
   expect(ids(leadsInView(leads, shownPipeline(all, null)))).toBe('new,late,parked,won')
   expect(shownPipeline(setup(old), null)).toMatchObject({ shown: null, stages: [] })
-})
-
-test('a lead is found by any of its names, wherever it stands', () => {
-  const leads = listedLeads([lead('Deck', 'lost', { company_name: 'Tallow', contact_name: 'Ada Webb' })], setup(sales))
-  expect(['WEBB deck', 'tal', 'webber'].map((search) => findLeads(leads, search).length)).toEqual([1, 1, 0])
 })
 
 test('what a row says', () => {

@@ -5,7 +5,6 @@ import { keptValues } from '@/client/kept'
 import { showAlert } from '@/client/platform/dialogs'
 import { isOutdated } from '@/client/requests/api-error'
 import { newSaveId } from '@/client/requests/save-id'
-import { FixFirst } from '@/components/forms/fix-first'
 import { type Form, isUnsent, useForm } from '@/components/forms/use-form'
 import { useSaveFault } from '@/components/forms/use-save-fault'
 import { Field, FilterPills, Notice } from '@/components/ui'
@@ -16,6 +15,7 @@ import {
   LOST_REASON_OPTIONS,
   type MoveExtras,
   movePayload,
+  NOT_A_SUM,
   pipelineEditView,
   type SheetStage,
   sheetStages,
@@ -178,6 +178,7 @@ function OpenMoveSheet({
     }
   }
   const win = (to: PipelineStage) => {
+    if (Number.isNaN(wonValue.exGst)) return setError(NOT_A_SUM)
     const why = whyNoPaper.trim()
     const skipping = paper.isSkipping && paper.isMissing
     return move(
@@ -268,7 +269,6 @@ function OpenMoveSheet({
             paper={paper}
             isMoving={isMoving}
             isBusy={isBusy}
-            isFigure={!Number.isNaN(wonValue.exGst)}
             onBack={back}
             onClose={onClose}
             onWin={() => win(target)}
@@ -337,14 +337,12 @@ interface WinButtonsProps {
   paper: WinPaperStep
   isMoving: boolean
   isBusy: boolean
-  /** What it is won at can be read. */
-  isFigure: boolean
   onBack: () => void
   onClose: () => void
   onWin: () => void
 }
 
-function WinButtons({ paper, isMoving, isBusy, isFigure, onBack, onClose, onWin }: WinButtonsProps) {
+function WinButtons({ paper, isMoving, isBusy, onBack, onClose, onWin }: WinButtonsProps) {
   const { isAllowed, isMissing, isSkipping } = paper
   const chase = async () => {
     if (!(await paper.chase())) onClose()
@@ -356,14 +354,13 @@ function WinButtons({ paper, isMoving, isBusy, isFigure, onBack, onClose, onWin 
       : { label: 'Back', disabled: isMoving, onPress: onBack }
   return (
     <>
-      <FixFirst when={!isFigure} />
       <SheetButton variant="secondary" {...wayOut} />
       <SheetButton
         wide
         variant="accent"
         label={isAllowed ? 'Mark won' : isSkipping ? 'Win without it' : 'Signed contract first'}
         loading={isMoving}
-        disabled={isBusy || !isFigure || !(isAllowed || isSkipping)}
+        disabled={isBusy || !(isAllowed || isSkipping)}
         onPress={onWin}
       />
     </>

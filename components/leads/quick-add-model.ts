@@ -50,7 +50,7 @@ export function placeOfNewLead(
   const stages: PipelineStage[] = pipeline ? boardStages(pipeline).filter(isWorkingStage) : []
   const ownId = pipeline && !isBuiltInId(pipeline.id) ? pipeline.id : null
   const { fields, missing } = leadFields(definitions, ownId, typed)
-  // What was typed for another pipeline waits there: it has no input here, and is not sent.
+  // What was typed for another pipeline has no input here, and is not sent.
   const values = Object.fromEntries(fields.map(({ key }) => [key, Object.hasOwn(typed, key) ? typed[key] : null]))
   return {
     pipelines: live,

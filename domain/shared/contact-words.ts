@@ -17,14 +17,5 @@ export function initials(name: string | null | undefined): string {
   return (first.charAt(0) + last.charAt(0)).toUpperCase()
 }
 
-const EMAIL = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
-const LEAST_DIGITS = 6
-
-/** What is wrong with a person's number and address, as sentences. Blank ones are fine. */
-export const reachFaults = ({ phone, email }: { phone?: string; email?: string }): string[] => [
-  ...(email && !EMAIL.test(email) ? ['That email address does not look right.'] : []),
-  ...(phone && phone.replace(/\D/g, '').length < LEAST_DIGITS ? ['That phone number looks too short.'] : []),
-]
-
 /** An Australian mobile number as people write it; any other text as it stands. */
 export const prettyNumber = (number: string): string => number.replace(/^\+61(4\d\d)(\d{3})(\d{3})$/, '0$1 $2 $3')
