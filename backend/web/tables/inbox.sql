@@ -18,14 +18,12 @@ create table if not exists platform.money_proposals (
   decided_by uuid references public.profiles,
   decided_at timestamptz,
   decision_reason text,
-  error text
+  error text,
+  -- What its approval rests on, such as the amount of the bill: as it was proposed, and as it was last shown.
+  proposed_on jsonb,
+  shown_on jsonb
 );
 create index if not exists money_proposals_organisation on platform.money_proposals (organisation_id, status);
-
-alter table platform.money_proposals
-  -- What its approval rests on, such as the amount of the bill: as it was proposed, and as it was last shown.
-  add column if not exists proposed_on jsonb,
-  add column if not exists shown_on jsonb;
 
 -- An amount that nobody has entered is 0, and no fraction of a cent counts.
 create or replace function platform.dollars(amount numeric) returns numeric language sql immutable as

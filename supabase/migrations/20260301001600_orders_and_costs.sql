@@ -1,15 +1,5 @@
 -- What several people do to an order at once holds together here, whatever program they do it with.
 
--- A package is awarded once: who gives it to a second tenderer is refused, also in the same moment. Packages are told
--- apart by the text of their section; those without one are the same package.
-create unique index one_award_a_package on work_order_sends (project_id, section) nulls not distinct
-  where send_type = 'tender' and status = 'accepted';
-
--- A client variation is carried down to an order by one variation that stands. Refused ones still say what they were for.
-alter table work_order_variations drop constraint work_order_variations_work_order_id_client_variation_id_key;
-create unique index one_variation_carries_down on work_order_variations (work_order_id, client_variation_id)
-  where status in ('proposed', 'approved');
-
 -- Books what arrived: the receipt, its quantities on the order's lines and, once all is in, the day on the order. All of
 -- it is there or nothing. `complete` is worked out from the lines when it isn't given.
 --
@@ -59,3 +49,30 @@ begin
   return to_jsonb(delivery);
 end
 $$;
+
+-- Two orders or awards may put one company on a job's team at once. Each then looks which row came first: that one stays,
+-- and whoever wrote the later one deletes it. The start of a transaction doesn't tell that: a row could turn up after the
+-- other order had looked, and still be the earlier one. So they are written one after the other, each with the time then.
+create function private.join_team_in_turn() returns trigger language plpgsql set search_path = '' as $$
+begin
+  -- Until the row is there for all to see.
+  perform pg_advisory_xact_lock(hashtextextended('subcontractor_engagements ' || new.project_id, 0));
+  new.created_at := clock_timestamp();
+  return new;
+end
+$$;
+create trigger join_team_in_turn before insert on subcontractor_engagements
+  for each row when (new.created_at = now()) execute function private.join_team_in_turn();
+
+-- For a signed-in person the services write costs through a client of its own, `moneyDb` of their context, whose token has
+-- the claim "money". So nothing that changes other rows books or deletes a cost by the way.
+create function private.demand_money_client() returns trigger language plpgsql set search_path = '' as $$
+begin
+  if current_user = 'firm_service' and (auth.jwt() -> 'money') is distinct from 'true' then
+    raise 'costs are written through the client for money' using errcode = '42501';
+  end if;
+  return null;
+end
+$$;
+create trigger demand_money_client before insert or update or delete on cost_entries
+  for each statement execute function private.demand_money_client();
