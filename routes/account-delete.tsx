@@ -3,7 +3,7 @@ import { ScrollView, StyleSheet, Text, View } from 'react-native'
 import { clearKeptFiles } from '@/client/kept'
 import { showAlert } from '@/client/platform/dialogs'
 import { keyValueStore } from '@/client/platform/key-value-store'
-import { errorMessage, isOutdated } from '@/client/requests/api-error'
+import { errorMessage } from '@/client/requests/api-error'
 import { SUPPORT_EMAIL } from '@/client/requests/build-settings'
 import { signedInUserId } from '@/client/requests/signed-in'
 import { web } from '@/client/requests/web'
@@ -70,7 +70,6 @@ export default function AccountDeleteScreen() {
       )
     } catch (failure) {
       showAlert("Couldn't delete your account", errorMessage(failure))
-      if (isOutdated(failure)) await loaded.reload()
     } finally {
       setDeleting(false)
     }

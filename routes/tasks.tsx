@@ -3,7 +3,7 @@ import { useMemo, useState } from 'react'
 import { SectionList, StyleSheet, Text, View } from 'react-native'
 import { showAlert } from '@/client/platform/dialogs'
 import { haptics } from '@/client/platform/haptics'
-import { errorMessage, isOutdated } from '@/client/requests/api-error'
+import { errorMessage } from '@/client/requests/api-error'
 import { type PhoneTask, seenTask, type TaskBoard, tasksApi } from '@/client/tasks-api'
 import { ofJob, unlessWithheld } from '@/client/withheld'
 import {
@@ -130,7 +130,6 @@ function useTicks(board: Load<TaskBoard | null>) {
       await tasksApi.setStatus(task, 'done', seenTask(task))
       board.show((read) => withoutTasks(read as TaskBoard, new Set([task.id])))
     } catch (failure) {
-      if (isOutdated(failure)) await board.reload()
       showAlert("Couldn't tick that off", errorMessage(failure))
     } finally {
       setTicked((others) => new Set([...others].filter((id) => id !== task.id)))

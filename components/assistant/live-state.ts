@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react'
+import { createListeners } from '@/client/requests/listeners'
 
 /**
  * State that stands beside the drawing. What runs for long, such as a reply that streams in or a turn of listening,
@@ -12,19 +13,14 @@ export interface LiveState<T> {
 
 export function liveState<T extends object>(initial: T): LiveState<T> {
   let current = initial
-  const listeners = new Set<() => void>()
+  const changes = createListeners()
   return {
     now: () => current,
     change: (change) => {
       current = { ...current, ...change }
-      for (const listener of [...listeners]) listener()
+      changes.tell()
     },
-    onChange: (listener) => {
-      listeners.add(listener)
-      return () => {
-        listeners.delete(listener)
-      }
-    },
+    onChange: changes.add,
   }
 }
 

@@ -4,7 +4,7 @@ import { moneyApi, waitsNoMore } from '@/client/money-api'
 import { confirm, showAlert } from '@/client/platform/dialogs'
 import { haptics } from '@/client/platform/haptics'
 import { proposalKindLabel } from '@/client/proposal-kinds'
-import { errorMessage, isOutdated } from '@/client/requests/api-error'
+import { errorMessage } from '@/client/requests/api-error'
 import { factText } from '@/components/inbox/inbox-model'
 import { Button, Eyebrow, Num } from '@/components/ui'
 import { Press } from '@/components/ui/press'
@@ -24,12 +24,10 @@ export interface DecisionCardProps {
   projectName?: string | null
   /** Called once the proposal has been approved or rejected, also by somebody else. */
   onDecided: (id: string) => void
-  /** Loads the proposals anew: this one may not be what it was. */
-  onChanged: () => Promise<void>
 }
 
 /** A money proposal that is decided on the spot. It draws no frame of its own: it stands in a group. */
-export function DecisionCard({ p, projectName, onDecided, onChanged }: DecisionCardProps) {
+export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
   const [busy, setBusy] = useState<'approve' | 'reject' | null>(null)
   const textScale = useTextScale()
   // Side by side while each has room for its icon and its word, which alone grows.
@@ -54,7 +52,6 @@ export function DecisionCard({ p, projectName, onDecided, onChanged }: DecisionC
     } catch (failure) {
       showAlert(`Couldn't ${decision}`, errorMessage(failure))
       if (waitsNoMore(failure)) onDecided(p.id)
-      else if (isOutdated(failure)) await onChanged()
     } finally {
       setBusy(null)
     }

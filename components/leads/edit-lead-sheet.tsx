@@ -2,7 +2,6 @@ import { useEffect, useState } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import { crmApi, type TeamMember } from '@/client/crm-api'
 import { confirm } from '@/client/platform/dialogs'
-import { isOutdated } from '@/client/requests/api-error'
 import { FigureField } from '@/components/forms/figure-field'
 import { useForm } from '@/components/forms/use-form'
 import { useSaveFault } from '@/components/forms/use-save-fault'
@@ -34,8 +33,6 @@ export interface EditLeadSheetProps {
   pipeline: Pipeline | null
   onClose: () => void
   onSaved: (changes: Partial<LeadView>) => void
-  /** Somebody else has changed the same details meanwhile: the lead is read again, and the sheet stays open. */
-  onOutdated: () => void
 }
 
 export const EditLeadSheet = ({ visible, ...edit }: EditLeadSheetProps) =>
@@ -140,7 +137,7 @@ function useTeam(): TeamMember[] {
 }
 
 function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
-  const { lead, fields, missing, pipeline, onClose, onSaved, onOutdated } = props
+  const { lead, fields, missing, pipeline, onClose, onSaved } = props
   const { moneyEntry, jobTypes, quoteDueLabel } = pipelineEditView(pipeline)
   const details = useDetails(lead, fields, moneyEntry)
   const { form, inputs, entry, change, left } = details
@@ -174,7 +171,6 @@ function OpenEditSheet(props: Omit<EditLeadSheetProps, 'visible'>) {
       onSaved(savedDetails(lead, body))
     } catch (failure) {
       tellFault("Couldn't save the details", savingMessage(failure))
-      if (isOutdated(failure)) onOutdated()
     }
   }
 

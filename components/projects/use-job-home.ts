@@ -79,7 +79,6 @@ export function useJobHome(id: string | undefined) {
           return loaded
         }
       : null,
-    [id],
   )
   // The programme comes to stand above the bills, whenever it arrives.
   useMoves(proposals.length > 0 ? [glance !== null, ...proposals.map(wordsOf)] : undefined)
@@ -89,7 +88,6 @@ export function useJobHome(id: string | undefined) {
     glance,
     diaryStatus,
     readings,
-    onChanged: job.reload,
     onDecided: (id: string) => {
       decided.current.add(id)
       setProposals((open) => open.filter((proposal) => proposal.id !== id))

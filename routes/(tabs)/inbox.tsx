@@ -183,7 +183,7 @@ export default function InboxScreen() {
           renderItem={keptRows(({ item, index, section }) => (
             <GroupRow index={index} of={section.data.length}>
               {'proposal' in item ? (
-                <DecisionCard p={item.proposal} onDecided={onDecided} onChanged={decisions.reload} />
+                <DecisionCard p={item.proposal} onDecided={onDecided} />
               ) : (
                 <NotificationRow n={item.notice} onPress={() => openNotice(item.notice)} />
               )}

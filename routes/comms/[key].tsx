@@ -121,11 +121,8 @@ function OpenConversation({ list, conversation, projectId, reload }: OpenConvers
     if (!message.suggestedProjectId) return
     await checkMaySend()
     const { projectId: project } = message
-    try {
-      await commsApi.file(message, message.suggestedProjectId, { seen: { project } })
-    } finally {
-      await reload()
-    }
+    await commsApi.file(message, message.suggestedProjectId, { seen: { project } })
+    await reload()
   }
 
   return (

@@ -5,10 +5,7 @@ import { choosePhotos, pickFromLibrary, takePhoto } from '@/client/photos'
 import { camera } from '@/client/platform/camera'
 import * as fileParts from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
-import { formAt } from '@/components/capture/captured'
-import { beginForm } from '@/components/forms/use-form'
 import * as days from '@/domain/shared/days'
-import { newId } from '@/domain/shared/tokens'
 import { failNext, loseAnswer, openApp } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
@@ -708,30 +705,6 @@ test.each([
   if (status === 0) return void (await screen.findByText(/^PO-9/))
   await act(() => new Promise((end) => wait(end, 300)))
   expect(screen.queryByText(/^PO-9/)).toBeNull()
-})
-
-test('a note that an older version kept among a receipt gets a place of its own', async () => {
-  const job = await addJob('Pier')
-  await openApp('/(tabs)/home', { as: 'owner' })
-  const old = {
-    job,
-    photos: [],
-    note: 'Gate squeaks',
-    location: 'Shed',
-    severity: null,
-    typed: { supplier_name: 'Dingo Doors' },
-  }
-  act(() => beginForm(formAt(newId()), { ...old, kind: 'receipt', typedAs: 'receipt' }))
-  fireEvent.click(await screen.findByRole('button', { name: /^Gate squeaks/ }))
-  await screen.findByDisplayValue('Dingo Doors')
-  type('Date', '9/3/2026')
-  type('Amount paid', '70')
-  press('Save')
-  await screen.findByText('Receipt recorded')
-  press('Capture another')
-  fireEvent.click(await screen.findByRole('button', { name: /^Gate squeaks/ }))
-  await screen.findByDisplayValue('Shed')
-  expect(screen.queryByText(/can't be recorded now/)).toBeNull()
 })
 
 test('whoever has a receipt open in two tabs is told in one that it was recorded in the other', async () => {

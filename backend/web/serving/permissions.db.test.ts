@@ -122,6 +122,7 @@ test('who owes the code of their authenticator only signs in', async () => {
     if (code !== 'two_step_signin_setup_required') open.push(route.address)
   }
   expect(open.sort()).toEqual([
+    'DELETE /api/push/devices/:id',
     'POST /api/auth/handoff',
     'POST /api/auth/oauth/complete',
     'POST /api/presence',

@@ -2,7 +2,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { cardTasks } from '@/client/card-loaders'
 import { showAlert } from '@/client/platform/dialogs'
 import { haptics } from '@/client/platform/haptics'
-import { errorMessage, isOutdated } from '@/client/requests/api-error'
+import { errorMessage } from '@/client/requests/api-error'
 import { type PhoneTask, seenTask, tasksApi } from '@/client/tasks-api'
 import { Eyebrow, LiveCard, Shell, useUntilRead } from '@/components/assistant/cards/card-parts'
 import { dueLabel, statusAfterTap } from '@/components/assistant/cards/cards-model'
@@ -21,13 +21,13 @@ export interface TasksCardProps {
 
 export const TasksCard = ({ ids, title }: TasksCardProps) => (
   <LiveCard load={() => cardTasks(ids)} of={ids.join(',')}>
-    {(tasks, reload) => <Tasks tasks={tasks} title={title || 'Tasks'} reload={reload} />}
+    {(tasks) => <Tasks tasks={tasks} title={title || 'Tasks'} />}
   </LiveCard>
 )
 
 const NO_TAPS: ReadonlyMap<string, boolean> = new Map()
 
-function Tasks({ tasks, title, reload }: { tasks: PhoneTask[]; title: string; reload: () => void }) {
+function Tasks({ tasks, title }: { tasks: PhoneTask[]; title: string }) {
   /** What was tapped here counts at once, before the answer. */
   const [taps, changeTaps] = useUntilRead<ReadonlyMap<string, boolean>>(tasks, NO_TAPS)
   const mayTick = useRights()('tasks.edit')
@@ -45,7 +45,6 @@ function Tasks({ tasks, title, reload }: { tasks: PhoneTask[]; title: string; re
     } catch (failure) {
       mark(task.id, wasDone)
       showAlert("Couldn't update the task", errorMessage(failure))
-      if (isOutdated(failure)) reload()
     }
   }
 

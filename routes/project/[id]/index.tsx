@@ -54,12 +54,7 @@ const capture = ({ id, name }: JobName) =>
 
 export default function ProjectScreen() {
   const { id } = useParams<{ id?: string }>()
-  // Another job starts over: nothing of the first stands under its name.
-  return <ProjectHome key={id} id={id} />
-}
-
-function ProjectHome({ id }: { id: string | undefined }) {
-  const { job, proposals, glance, diaryStatus, readings, onDecided, onChanged } = useJobHome(id)
+  const { job, proposals, glance, diaryStatus, readings, onDecided } = useJobHome(id)
   const shown = job.data?.project
   return (
     <Screen>
@@ -108,14 +103,7 @@ function ProjectHome({ id }: { id: string | undefined }) {
                 </KeptPlace>
               </>
             )}
-            <Rest
-              project={project}
-              counts={counts}
-              proposals={proposals}
-              readings={readings}
-              onDecided={onDecided}
-              onChanged={onChanged}
-            />
+            <Rest project={project} counts={counts} proposals={proposals} readings={readings} onDecided={onDecided} />
           </>
         )}
       </LoadedScroll>
@@ -164,13 +152,13 @@ function Standing({ project, cost }: { project: ProjectDetail; cost: number | nu
 
 type JobHome = ReturnType<typeof useJobHome>
 
-interface RestProps extends Pick<JobHome, 'proposals' | 'readings' | 'onDecided' | 'onChanged'> {
+interface RestProps extends Pick<JobHome, 'proposals' | 'readings' | 'onDecided'> {
   project: ProjectDetail
   counts: ProjectCounts
 }
 
 /** The figures and the ways on. Both come below parts that are read for themselves, and wait for them side by side. */
-function Rest({ project, counts, proposals, readings, onDecided, onChanged }: RestProps) {
+function Rest({ project, counts, proposals, readings, onDecided }: RestProps) {
   const programme = isWon(project.status) ? [`programme ${project.id}`] : []
   const isBelowProgramme = useBelowPlaces(programme, readings.programme !== 'reading')
   const isBelowDecisions = useBelowPlaces([`decisions ${project.id}`], readings.proposals !== 'reading')
@@ -184,7 +172,7 @@ function Rest({ project, counts, proposals, readings, onDecided, onChanged }: Re
             <SectionLabel right={<Num>{proposals.length}</Num>}>decide on this job</SectionLabel>
             <Group>
               {proposals.slice(0, 3).map((proposal) => (
-                <DecisionCard key={proposal.id} p={proposal} onDecided={onDecided} onChanged={onChanged} />
+                <DecisionCard key={proposal.id} p={proposal} onDecided={onDecided} />
               ))}
             </Group>
           </>
