@@ -81,7 +81,7 @@ type LiftedAnchors = Pick<PanelAnchors, 'positions' | 'upliftKNm'>
  * What lifts each anchor of a plate, in kN. The roof over an opening hangs on its jambs, so the anchors beside it take
  * more than the spacing was found for. Infinite where a piece of plate between doorways is too short for an anchor.
  */
-export function pullsOnAnchors(
+function pullsOnAnchors(
   { length, params }: AnchoredPlate,
   { positions, upliftKNm }: LiftedAnchors,
 ): { x: number; kN: number }[] {

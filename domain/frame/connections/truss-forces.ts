@@ -36,7 +36,7 @@ export interface TrussCase {
 }
 
 /** A truss under its full weight, and with the wind lifting it. */
-export function solveBoth(
+function solveBoth(
   type: TrussType,
   { loads, roofG, upliftGross, material, trussSpacing, sectionOf }: TrussCase,
 ): [gravity: TrussSolution, uplift: TrussSolution] {

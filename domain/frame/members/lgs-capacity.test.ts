@@ -8,7 +8,6 @@ import {
   edgeStiffenedFlange,
   effectiveArea,
   effectiveModulus,
-  flatModulus,
   lippedOf,
 } from '@/domain/frame/members/lgs-section'
 import { sectionByKey } from '@/domain/joinery/frame-sections'
@@ -107,13 +106,6 @@ test('a channel without lips keeps little of its flanges, a stocky one all', () 
   expect(edgeStiffenedFlange({ ...STUD, lip: 0 }, 495)).toEqual({ k: 0.43, lipShare: 0, Ri: 0 })
   expect(edgeStiffenedFlange({ ...STUD, t: 5, lip: 20 }, 300)).toMatchObject({ k: 4, Ri: 1 })
   expect(effectiveArea({ ...STUD, lip: 0 }, 495)).toBeLessThan(effectiveArea(STUD, 495))
-})
-
-test('lying flat, a stocky channel has its whole modulus, a thin one three quarters', () => {
-  const stocky = { ...STUD, t: 3 }
-  // Its axis lies 12 mm from the web: 114,291 mm⁴ over the 27.5 mm to the lips.
-  expect(flatModulus(stocky, 300)).toBeCloseTo(4151, 0)
-  expect(flatModulus(STUD, 495) / flatModulus(STUD, 1)).toBeCloseTo(0.74, 2)
 })
 
 test('an axial force adds to the moment, and more than its share once it is large', () => {

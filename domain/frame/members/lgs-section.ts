@@ -204,15 +204,3 @@ export function effectiveModulus(section: LgsSection, f: number): number {
   }
   return Math.max(0.1 * channelProps(section).Zx, I / (h - axis + t / 2))
 }
-
-/** Section modulus of a channel that lies flat, whichever side of it is pressed: without what web and lips may lose. */
-export function flatModulus(section: LgsSection, f: number): number {
-  const { t } = section
-  const { h, b, c } = centreLine(section)
-  const web = rho(h, t, 4, f) * h
-  const lips = 2 * rho(c, t, 0.43, f) * c
-  const area = t * (web + 2 * b + lips)
-  const axis = (t * (b ** 2 + lips * b)) / area
-  const I = t * (web * axis ** 2 + b ** 3 / 6 + 2 * b * (b / 2 - axis) ** 2 + lips * (b - axis) ** 2)
-  return I / (Math.max(axis, b - axis) + t / 2)
-}

@@ -66,9 +66,3 @@ export const K1_GUST = 1
 
 /** The share of a house's weight that is sure to hold it down. */
 export const SURE_WEIGHT = 0.9
-
-/** How much of a floor's live load is on it in a storm. */
-export const FLOOR_IN_A_STORM = 0.4
-
-/** The factor of safety on loads that are permanent by about a half, and live by the other. */
-export const HALF_LIVE_FACTOR = (1.2 + 1.5) / 2

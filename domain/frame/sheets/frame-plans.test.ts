@@ -179,18 +179,4 @@ describe('the floor framing plan', () => {
     expect(words).toMatch(/d LVL \S+ 300×45 span 4000 …; top flush/)
     expect(words).toContain('stud packs, posts and footings.')
   })
-
-  test('what the design leaves to the engineer is said, and a list that is cut says so', () => {
-    const house = timberHouse()
-    const names = Array.from({ length: 300 }, (_, index) => `wall${index}`).join(', ')
-    house.warnings = [
-      'A storey is skipped.',
-      'For the engineer: check the joins: B1.',
-      `For the engineer: check ${names}.`,
-    ]
-    const words = wordsOn(floorPlanSvg(house, META, 'F1', 1)).join(' ')
-    expect(words).toContain('For the engineer: check the joins: B1. For the engineer: check wall0, wall1,')
-    expect(words).toMatch(/wall\d+, … FRAME DETAILING/)
-    expect(words).not.toContain('skipped')
-  })
 })

@@ -16,7 +16,6 @@ import type {
 import type { SpanRuleRow } from '@/domain/frame/records/frame-settings'
 import type {
   BracingDesign,
-  BracingDirection,
   FoundationInputs,
   FrameSpec,
   HouseFrameDesign,
@@ -35,30 +34,6 @@ export interface JoistUpsize {
   /** The place of the section on the storey's ladder. */
   step: number
   why: string
-}
-
-/** The push of the wind on a storey. */
-export interface WindPush {
-  kN: number
-  /** The place where the push acts, across the wind. */
-  at: number
-}
-
-/** What resists the wind, by its place across it. */
-export interface BracedLine {
-  at: number
-  kN: number
-}
-
-/** What the bracing of a storey has to do along one axis, beside what it is designed for. */
-export interface BracingDuty {
-  level: number
-  wind: BracingDirection['wind']
-  push: WindPush
-  /** What the linings of each wall would resist, were all of it counted. */
-  linings: BracedLine[]
-  /** How far braced lines may stand apart, in mm. */
-  widestGap: number
 }
 
 /** What a wall weighs, by elevation and by its run. A masonry veneer stands on a support of its own. */
@@ -135,8 +110,6 @@ export interface DesignPass {
 
   // Members
   floors: FrameMember[]
-  /** Storeys whose floor runs past what carries its joists: there it has none. */
-  bareFloors: string[]
   beams: FrameMember[]
   posts: FrameMember[]
   ceiling: FrameMember[]
@@ -146,7 +119,6 @@ export interface DesignPass {
   lintelUpsizes: Map<string, string>
   studUpsizes: Map<string, { member: string; spacing: number }>
   bracing: BracingDesign
-  bracingDuties: BracingDuty[]
   /** The next bracing element's number: one count for all storeys. */
   nextBracing: number
   tieDown: TieDownDesign | null

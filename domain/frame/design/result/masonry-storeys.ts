@@ -37,8 +37,6 @@ interface LaidFloor {
   depth: number
   /** Widths of it that the walls under it carry, by `frameKey`. */
   widths: ReadonlyMap<string, number>
-  /** What is wrong with the floor, in words. */
-  faults: string[]
   assumptions: string[]
 }
 
@@ -47,7 +45,6 @@ function layFloor(pass: DesignPass, storey: FrameStorey, below: FrameStorey): La
     ...pass,
     flw: new Map(),
     checks: [],
-    bareFloors: [],
     warnings: [],
     assumptions: [],
   }
@@ -59,12 +56,6 @@ function layFloor(pass: DesignPass, storey: FrameStorey, below: FrameStorey): La
     members: members.map((member) => ({ ...member, y })),
     depth,
     widths: apart.flw,
-    faults: [
-      ...apart.checks
-        .filter(({ status }) => status === 'fail')
-        .map(({ span }) => `${storey.name} (none in stock spans ${Math.round(span)} mm)`),
-      ...(apart.bareFloors.length > 0 ? [`${storey.name} (none past the last wall)`] : []),
-    ],
     assumptions: members.length > 0 ? apart.assumptions : [],
   }
 }

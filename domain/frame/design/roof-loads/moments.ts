@@ -12,12 +12,6 @@ export interface PointLoad {
 const momentAt = (at: number, span: number, loads: readonly PointLoad[]): number =>
   sum(loads.map(({ x, P }) => (P * Math.min(x, at) * (span - Math.max(x, at))) / span))
 
-/** The largest moment on one span with point loads, and `line` N/mm along all of it. */
-export function spanMoment(span: number, loads: readonly PointLoad[], line = 0): number {
-  const places = [span / 2, ...loads.map(({ x }) => x)]
-  return Math.max(...places.map((at) => momentAt(at, span, loads) + (line * at * (span - at)) / 2))
-}
-
 /**
  * The largest moment in a member that runs on over all its supports, and past the first and the last of them. Over each
  * inner support it can't kink, which gives one equation a support for the moments there.

@@ -1,8 +1,4 @@
-import { lgsMemberCapacity } from '@/domain/frame/members/lgs-capacity'
-import { lippedOf } from '@/domain/frame/members/lgs-section'
-import { caps } from '@/domain/frame/members/member-capacity'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
-import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
 import { wallMemberOf } from '@/domain/joinery/model/frames/wall-members'
 
 /** The studs of a panel as they are made. */
@@ -34,19 +30,4 @@ export function shareOf(studs: readonly number[], index: number, at: number): nu
   const x = studs[index] ?? at
   const next = studs[at < x ? index - 1 : index + 1]
   return next === undefined ? 1 : Math.max(0, 1 - Math.abs(at - x) / Math.abs(next - x))
-}
-
-/**
- * What one stud carries from above, in kN. Its noggins hold it sideways. `k1` is how long the load lasts, as a factor
- * on the strength of timber. Null where nobody knows the section.
- */
-export function studHolds({ parts, params, height }: FramePanel, k1: number, sections?: readonly FrameSection[]) {
-  const section = sectionByKey(params.member, sections)
-  if (!section) return null
-  const rows = new Set(parts.filter(({ role }) => role === 'noggin').map(({ pos }) => Math.round(pos[1]))).size
-  const held = height / (rows + 1)
-  const channel = lippedOf(section)
-  if (channel) return lgsMemberCapacity(channel, section.grade, { ex: height, ey: held, ez: held }).phiNc / 1000
-  const { Ncx, Ncy } = caps(section, k1, height, held)
-  return Math.min(Ncx, Ncy) / 1000
 }

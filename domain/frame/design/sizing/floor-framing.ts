@@ -17,7 +17,6 @@ import type {
 } from '@/domain/frame/records/frame-records'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
 import type { PlanRect, PlanVoid } from '@/domain/plans/plan-record'
-import { counted } from '@/domain/shared/texts'
 
 /**
  * The floor of one storey. Joists of one section run across the shorter side of the house, in pieces from support to
@@ -227,7 +226,6 @@ export function designFloor(
 
   const loose = lines.reduce((count, line) => count + line.loose, 0)
   if (loose > 0) {
-    pass.bareFloors.push(`${name} (${counted(loose, 'joist line')})`)
     const linesRun = loose === 1 ? 'line runs' : 'lines run'
     warnings.push(
       `${name}: ${loose} floor joist ${linesRun} past ${supports.name} (cantilever or unsupported end) — a bearer, beam or engineer's detail is needed.`,

@@ -29,12 +29,7 @@ const usualLintel = ({ spec }: DesignPass, member: string, width: number): strin
   spec.material === 'steel' ? member : autoLintel(member, width)
 
 /** The load of the girder trusses that bear over an opening. `key` is the wall's `frameKey`. */
-export function girderLoad(
-  { girders }: DesignPass,
-  key: string,
-  { origin, dir }: FramePanel,
-  { x, w }: FrameOpening,
-): number {
+function girderLoad({ girders }: DesignPass, key: string, { origin, dir }: FramePanel, { x, w }: FrameOpening): number {
   const over = girders.filter((girder) => {
     const along = dot(sub(girder.p, origin), dir)
     return girder.key === key && along > x - BESIDE_OPENING && along < x + w + BESIDE_OPENING
@@ -52,7 +47,7 @@ interface LintelPlace {
 }
 
 /** Checks a lintel for the roof and the floor that its wall carries. */
-export function checkLintel(
+function checkLintel(
   pass: DesignPass,
   { key, panel, opening, at }: LintelPlace,
   section: FrameSection,

@@ -48,9 +48,6 @@ test('a storey resists the wind on all that stands over half its height', () => 
     [1, 'x', areaOf(29, upper)],
     [1, 'y', areaOf(49, upper)],
   ])
-  const short = (texts: string[]) => texts.filter((text) => text.includes('Without a roof, the wind'))
-  expect(short(assumptions)).toEqual([expect.stringMatching(/each storey: Ground, Level 1\.$/)])
-  expect(short(braced(1, {}).assumptions)).toEqual([])
   expect(new Set(bracing.elements.map(({ id }) => id)).size).toBe(bracing.elements.length)
   expect(assumptions.find((text) => text.startsWith('Bracing: '))).toMatch(/^Bracing: .* kN\/m × height factor \(.*rating × height\.$/) // biome-ignore format: a row
 })

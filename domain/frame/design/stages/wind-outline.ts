@@ -1,4 +1,4 @@
-import type { DesignPass, WindPush } from '@/domain/frame/design/pass/design-pass'
+import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { roofSurface, uvRect } from '@/domain/frame/design/roof/roof-surface'
 import type { FrameStorey, PlanPoint, PlanRect, RoofBlock } from '@/domain/frame/records/frame-records'
 import type { BracingDirection } from '@/domain/frame/records/house-frame-design'
@@ -98,48 +98,4 @@ export function pressureFor(
     pitchDeg,
     lowerStorey,
   })
-}
-
-/** The block whose rectangle the wind meets first in a strip of the outline, when it blows up or down the axis. */
-function firstMet(blocks: readonly RoofBlock[], wind: Wind, at: number, isUp: boolean): RoofBlock | null {
-  const edge = ({ rect: { x0, x1, y0, y1 } }: RoofBlock) => {
-    const [low, high] = wind === 'x' ? [x0, x1] : [y0, y1]
-    return isUp ? low : -high
-  }
-  const met = blocks.filter(({ rect: { x0, x1, y0, y1 } }) => {
-    const [low, high] = wind === 'x' ? [y0, y1] : [x0, x1]
-    return at >= low && at <= high
-  })
-  return met.reduce<RoofBlock | null>((first, block) => (!first || edge(block) < edge(first) ? block : first), null)
-}
-
-/**
- * What really pushes on a storey over a level: every face counts by itself, so the gable of a wing and the upright
- * sides of a skillion take more than a roof that slopes away. Of the two ways in which the wind may blow, the worse.
- */
-export function pushOver(
-  level: number,
-  rows: readonly OutlineRow[],
-  wind: Wind,
-  { wind: site, roofBlocks }: Pick<DesignPass, 'wind' | 'roofBlocks'>,
-  lowerStorey: boolean,
-  wallHeightMm: number,
-): WindPush {
-  const kPaOn = (block: RoofBlock | null): number => {
-    if (site.racking.source === 'table') return site.racking[wind]
-    const request = { quKPa: site.qu, wallHeightMm, lowerStorey }
-    const isUpright =
-      !block || block.kind === 'skillion' || (block.kind === 'gable' && (wind === 'x') === (block.ridge === 'x'))
-    if (isUpright) return rackingPressure({ ...request, face: 'flat', widthMm: 0, pitchDeg: 0 }).kPa
-    return rackingPressure({ ...request, face: 'long-side', widthMm: acrossRidge(block), pitchDeg: block.pitchDeg }).kPa
-  }
-  const pushes = [true, false].map((isUp): WindPush => {
-    const strips = rows.map(({ at, top }) => ({
-      at,
-      kN: top > level ? ((top - level) * GRID * kPaOn(firstMet(roofBlocks, wind, at, isUp))) / 1_000_000 : 0,
-    }))
-    const kN = sum(strips.map((strip) => strip.kN))
-    return { kN, at: kN > 0 ? sum(strips.map((strip) => strip.kN * strip.at)) / kN : 0 }
-  })
-  return pushes.reduce((worse, push) => (push.kN > worse.kN ? push : worse))
 }

@@ -25,12 +25,12 @@ import type { FloorPlan, PlanOpening } from '@/domain/plans/plan-record'
 export const MAX_NOGGIN_GAP = 1350
 const PLATES = 90
 /** The members of a shorter panel are made as long as this. */
-export const SHORTEST_PANEL = 300
+const SHORTEST_PANEL = 300
 const LEAST_PANEL_LIMIT = 1200
 /** The room that a joint leaves beside the jack and king studs of an opening. */
 const JOINT_CLEAR = 10
 /** An opening's head this near to the top plate leaves no room for a lintel. */
-export const LEAST_HEAD = 40
+const LEAST_HEAD = 40
 
 /** The rows of noggins that keep every clear height within `MAX_NOGGIN_GAP`. */
 export const nogginRowsFor = (height: number): number => Math.max(0, Math.ceil((height - PLATES) / MAX_NOGGIN_GAP) - 1)
