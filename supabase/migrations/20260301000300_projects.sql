@@ -388,3 +388,31 @@ alter table lead_quote_versions add foreign key (document_id) references documen
 alter table lead_quote_versions add foreign key (accepted_signature_request_id) references signature_requests;
 alter table projects add foreign key (client_po_document_id) references documents;
 alter table variations add foreign key (linked_rfi_id) references rfis;
+
+-- The events of an RFI -----------------------------------------------------------------------------------------------
+
+-- Nothing else raises these two events.
+create function raise_rfi_event() returns trigger language plpgsql set search_path = '' as $$
+begin
+  insert into public.domain_events (type, source, org_id, actor_user_id, subject_type, subject_id, payload)
+  values (
+    case tg_op when 'INSERT' then 'project.rfi.raised' else 'project.rfi.responded' end,
+    'db_trigger',
+    new.organisation_id,
+    (select id from public.profiles where id = auth.uid()),
+    'rfi',
+    new.id,
+    jsonb_build_object(
+      'rfi_id', new.id, 'project_id', new.project_id, 'rfi_number', new.rfi_number, 'subject', new.subject
+    )
+  );
+  return null;
+end
+$$;
+create trigger raise_rfi_raised after insert on rfis
+  for each row execute function raise_rfi_event();
+create trigger raise_rfi_responded after update on rfis
+  for each row when (
+    new.status = 'responded' and (old.status <> 'responded' or new.response is distinct from old.response)
+  )
+  execute function raise_rfi_event();

@@ -1,7 +1,7 @@
 -- What a phone reads and writes by itself, with the token of the person who holds it. Anybody can send any request with
 -- such a token, so each line says which screen needs it, and a table without a line is closed.
 --
--- A screen that reads another table directly brings its own line, in a migration of its own:
+-- A screen that reads another table directly, or further columns, brings its own line, in a migration of its own:
 --
 --   call private.phone_reads('rfis', 'drawings', 'the RFIs of a job');
 --
