@@ -10,10 +10,10 @@ import { FormPage } from '@/components/capture/form-page'
 import { ChosenJob, JobRow } from '@/components/capture/job-picker'
 import { KindTile } from '@/components/capture/kind-tile'
 import { Logged } from '@/components/capture/logged'
+import { NotSentYet } from '@/components/capture/not-sent-yet'
 import { PhotoStrip } from '@/components/capture/photo-strip'
 import { type Capture, useCapture } from '@/components/capture/use-capture'
 import { SEVERITIES } from '@/components/projects/defects-model'
-import { NotSentYet } from '@/components/today/not-sent-yet'
 import {
   Button,
   Field,

@@ -11,11 +11,11 @@ import { NOT_READ_YET, today } from '@/client/today'
 import { orAskedAhead } from '@/client/today-ahead'
 import { unlessWithheld } from '@/client/withheld'
 import { TarnelWordmark } from '@/components/brand/wordmark'
+import { NotSentYet } from '@/components/capture/not-sent-yet'
 import { useKept } from '@/components/forms/use-kept'
 import { PracticeJobTag } from '@/components/projects/practice-job'
 import { AlertsCard } from '@/components/today/alerts-card'
 import { DecideCard } from '@/components/today/decide-card'
-import { NotSentYet } from '@/components/today/not-sent-yet'
 import { PipelineCard } from '@/components/today/pipeline-card'
 import {
   dayInWords,

@@ -14,12 +14,12 @@ import {
   threadOf,
   type Way,
 } from '@/components/comms/comms-model'
-import { takeDecided } from '@/components/comms/draft-words'
 import { DraftedReply } from '@/components/comms/drafted-reply'
 import { MessageView } from '@/components/comms/message'
 import { hasUnsentReply, ReplyComposer } from '@/components/comms/reply-composer'
 import { useConversation } from '@/components/comms/use-comms'
 import { call, sendMail } from '@/components/contacts/reach'
+import { takeDecided } from '@/components/inbox/draft-words'
 import { ErrorState, Header, IconButton, Loading, Notice, Screen } from '@/components/ui'
 import { AboveKeyboard, useKeyboardShown } from '@/components/ui/above-keyboard'
 import { keptRows } from '@/components/ui/kept-rows'
