@@ -93,8 +93,10 @@ describe('what fails', () => {
   test('a table that passes what the calculation doubts', () => {
     const passed = { ...joist('tp-mgp10-190x45', 1000), basis: 'table' as const }
     expect(closed({}, { checks: [{ ...passed, calcRatio: 1.35 }] }).engineer).toEqual([])
-    expect(closed({}, { checks: [{ ...passed, calcRatio: 1.36 }] }).engineer).toEqual([
+    const site = { ...SITE, siteClass: 'H1-D' }
+    expect(closed({ site }, { checks: [{ ...passed, calcRatio: 1.36 }] }).engineer).toEqual([
       `Zone A joists: the table passes ${passed.sectionLabel} but the AS 1720.1 cross-check reads 136 % — the engineer confirms.`,
+      expect.stringMatching(/^Site class H1-D/), // no table covers it, so it comes last
     ])
   })
 

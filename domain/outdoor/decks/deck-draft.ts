@@ -101,6 +101,7 @@ export function startDraft(terms: DeckTerms): DeckDraft {
     engineer: [...terms.engineer],
     warnings: [...terms.warnings],
     notes: [...terms.notes],
+    uncovered: { engineer: [...terms.uncovered.engineer], warnings: [...terms.uncovered.warnings] },
     zones: [],
     pieces: [],
     boards: [],

@@ -2,7 +2,7 @@ import { type FrameOfDeck, frameGaps } from '@/domain/outdoor/decks/deck-frame-g
 import type { DeckDesign } from '@/domain/outdoor/decks/deck-record'
 import { openStairs, type StairsOfDeck, stairFaults, undesignedStairs } from '@/domain/outdoor/decks/deck-stair-gaps'
 
-/** What may fall though no check fails. Whoever builds the deck can mend it, so its warnings begin with this. */
+/** What may fall though no check fails. Whoever builds the deck can mend it, so its warnings name this too. */
 export const deckFaults = (deck: FrameOfDeck & StairsOfDeck): string[] => [
   ...deck.zones.flatMap((zone) => frameGaps(deck, zone)),
   ...deck.stairs.flatMap((stair) => stairFaults(deck, stair)),

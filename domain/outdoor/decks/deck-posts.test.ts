@@ -124,8 +124,8 @@ test('what is said of tall posts', () => {
     'Zone A: posts 3076 tall — an elevated deck beyond the stump tables (3 m); the engineer confirms posts, bracing and footings.',
   )
   expect(says({ height: 1500, foundation: 'adjustable', site: { slopeAlong: 10 } }).slice(0, 2)).toEqual([
+    'Zone A: post P1 is 1077 tall — adjustable stumps are rated to about 1 m (iBuild) — use posts on piers.',
     'Zone A: post P2 is 1105 tall — adjustable stumps are rated to about 1 m (iBuild) — use posts on piers.',
-    'Zone A: too tall for adjustable stumps as well: P1 (1077).',
   ])
   expect(says({ height: 900, foundation: 'blocks' })).toEqual([
     'Zone A: the bearers sit up to 476 mm above the ground — deck blocks suit a floating deck under about 400 mm; use stumps.',
@@ -140,9 +140,9 @@ test('a zone keeps one post check, of the post nearest to its limit', () => {
 
 test('a post that would stand inside a lower deck is told', () => {
   const zones = [{ level: 900 }, { z: 500, level: 300 }]
-  const { warnings } = laid({ zones }, { bearerLines: [line([100, 1500, 2900])] })
+  const { warnings } = laid({ zones }, { bearerLines: [line([100, 2900])] })
   expect(warnings.filter((text) => text.includes(" zone B's deck"))).toEqual([
     expect.stringMatching(/^Zone A: post P1 stands inside zone B's deck — /),
-    "Zone A: inside zone B's deck as well: P2, P3.",
+    expect.stringMatching(/^Zone A: post P2 stands inside zone B's deck — /),
   ])
 })

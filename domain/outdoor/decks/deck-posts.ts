@@ -1,5 +1,5 @@
 import { STIRRUP_CLEARANCE, USUAL_POST_BREADTH } from '@/domain/outdoor/decks/deck-brief'
-import { addEngineer, addMember, type DeckDraft, partsOf } from '@/domain/outdoor/decks/deck-draft'
+import { addEngineer, addMember, type DeckDraft } from '@/domain/outdoor/decks/deck-draft'
 import { deckFooting } from '@/domain/outdoor/decks/deck-footings'
 import { clipLine, depthInside } from '@/domain/outdoor/decks/deck-geometry'
 import { checkDeckPost } from '@/domain/outdoor/decks/deck-member-checks'
@@ -9,7 +9,6 @@ import { STUMP_MAX_UNBRACED, STUMP_RATIO } from '@/domain/outdoor/decks/deck-spa
 import { groundAt, stretchLetter } from '@/domain/outdoor/decks/deck-stage-rules'
 import type { ZoneAxes } from '@/domain/outdoor/decks/deck-zone-axes'
 import type { DesignCheck } from '@/domain/outdoor/members/design-check'
-import { groupBy } from '@/domain/shared/lists'
 
 /**
  * What carries a zone's joists: its bearers, a post under every post position and a footing under every post. Posts are
@@ -24,8 +23,6 @@ interface PostRun {
   heights: number[]
   /** The zone's one post check, as it stands in the deck's. */
   check: DesignCheck | null
-  /** Posts inside the deck of a lower zone. */
-  insideLower: { post: string; lower: DeckZone }[]
 }
 
 const tallestOf = ({ heights }: PostRun): number => Math.max(0, ...heights)
@@ -73,6 +70,7 @@ function postSecFor(draft: DeckDraft, zone: DeckZone, load: PostLoad): { section
 
 /** A bearer that lies lower sits in a saddle on the pier. */
 const LEAST_POST = 100
+const TALLEST_ADJUSTABLE = 1000
 /** Bearers reach this far past their last posts. */
 export const BEARER_END = 100
 const LONE_POST_SHARE = 1000
@@ -86,9 +84,12 @@ function tributaryLength({ posts, spans }: BearerLine, index: number): number {
   return (before + after || (spans[0] ?? LONE_POST_SHARE)) + (isEnd ? BEARER_END : 0)
 }
 
-function lowerZoneAt({ zones }: DeckDraft, zone: DeckZone, at: PlanPoint): DeckZone | null {
+function warnOfTier({ zones, warnings }: DeckDraft, zone: DeckZone, post: string, at: PlanPoint): void {
   const other = zones.find((one) => one !== zone && depthInside(one.outline, at) >= 1)
-  return other && other.level < zone.level ? other : null
+  if (!other || other.level >= zone.level) return
+  warnings.push(
+    `Zone ${zone.key}: post ${post} stands inside zone ${other.key}'s deck — on site the upper tier is framed off the lower tier's bearer or shares its post line; this layout gives each tier its own posts, so move the zone edge or set the post line back (not designed).`,
+  )
 }
 
 /** A zone reports one post: of the tallest and those that fail, the one nearest to its limit. */
@@ -116,6 +117,11 @@ function layPost(draft: DeckDraft, zone: DeckZone, run: PostRun, post: string, a
     label: isAdjustable ? 'Adjustable steel stump' : 'Post',
   })
   if (check.status === 'fail' || height === tallestOf(run)) keepCheck(draft, run, check)
+  if (isAdjustable && height > TALLEST_ADJUSTABLE) {
+    draft.warnings.push(
+      `Zone ${zone.key}: post ${post} is ${Math.round(height)} tall — adjustable stumps are rated to about 1 m (iBuild) — use posts on piers.`,
+    )
+  }
 }
 
 /** The weight of the joists, kPa. */
@@ -136,8 +142,7 @@ function layPosts(draft: DeckDraft, zone: DeckZone, { toXZ }: ZoneAxes, line: Be
 
     draft.postCount += 1
     const post = `P${draft.postCount}`
-    const lower = lowerZoneAt(draft, zone, at)
-    if (lower) run.insideLower.push({ post, lower })
+    warnOfTier(draft, zone, post, at)
     if (draft.foundation !== 'blocks' && height >= LEAST_POST) {
       layPost(draft, zone, run, post, at, { height, down: areaM2 * (1.2 * G + 1.5 * Q), areaM2 })
     }
@@ -189,34 +194,6 @@ function layBearerLine(
   layPosts(draft, zone, axes, line, run)
 }
 
-// What is said of several posts: the whole of the first, and then which others it goes for
-
-function reportTiers({ warnings }: DeckDraft, { key }: DeckZone, { insideLower }: PostRun): void {
-  for (const [lower, posts] of groupBy(insideLower, (one) => one.lower)) {
-    const [first, ...others] = posts.map(({ post }) => post)
-    warnings.push(
-      `Zone ${key}: post ${first} stands inside zone ${lower.key}'s deck — on site the upper tier is framed off the lower tier's bearer or shares its post line; this layout gives each tier its own posts, so move the zone edge or set the post line back (not designed).`,
-    )
-    if (others.length > 0) warnings.push(`Zone ${key}: inside zone ${lower.key}'s deck as well: ${others.join(', ')}.`)
-  }
-}
-
-const TALLEST_ADJUSTABLE = 1000
-
-function reportTallStumps(draft: DeckDraft, zone: DeckZone): void {
-  if (draft.foundation !== 'adjustable') return
-  const [tallest, ...others] = partsOf(draft, zone)
-    .members.filter(({ kind, length }) => kind === 'post' && length > TALLEST_ADJUSTABLE)
-    .sort((one, other) => other.length - one.length)
-  if (!tallest) return
-  draft.warnings.push(
-    `Zone ${zone.key}: post ${tallest.key} is ${Math.round(tallest.length)} tall — adjustable stumps are rated to about 1 m (iBuild) — use posts on piers.`,
-  )
-  if (others.length === 0) return
-  const named = others.map(({ key, length }) => `${key} (${Math.round(length)})`).join(', ')
-  draft.warnings.push(`Zone ${zone.key}: too tall for adjustable stumps as well: ${named}.`)
-}
-
 // Height
 
 const TALLEST_ON_BLOCKS = 400
@@ -252,10 +229,8 @@ function reportHeight(draft: DeckDraft, zone: DeckZone): void {
 export function layBearersAndPosts(draft: DeckDraft, zone: DeckZone, axes: ZoneAxes): void {
   const { level, flush, joistSection, bearerSection, bearerLines } = zone
   const top = level - draft.board.thickness - (flush ? 0 : joistSection.d)
-  const run: PostRun = { underside: top - (bearerSection?.d ?? 0), heights: [], check: null, insideLower: [] }
+  const run: PostRun = { underside: top - (bearerSection?.d ?? 0), heights: [], check: null }
   for (const [index, line] of bearerLines.entries()) layBearerLine(draft, zone, axes, line, index + 1, run)
   zone.tallPost = tallestOf(run)
-  reportTiers(draft, zone, run)
-  reportTallStumps(draft, zone)
   reportHeight(draft, zone)
 }

@@ -28,7 +28,8 @@ function boarded(brief: DeckBrief, board: Partial<LaidBoard> = {}, zone: Partial
       ...board,
     })
   }
-  draft.stairs.push({ key: 'S1', treads: 3, boardsPerTread: 2, width: 1000, solidTread: false } as DeckStair)
+  const stair = { key: 'S1', treads: 3, boardsPerTread: 2, width: 1000, stringers: 3, solidTread: false }
+  draft.stairs.push(stair as DeckStair)
   findEdges(draft)
   return draft
 }
@@ -62,6 +63,18 @@ describe('what to order', () => {
     ])
     expect(boardOrderedLm).toBe(22.03) // four of 5400, and 2 %
     expect([oilLitres, endSealLitres]).toEqual([0, 0])
+  })
+
+  test.each([
+    [5400, 13, [5400]],
+    [7000, 17, [5250, 1750]], // 437.5 apart
+    [11_500, 27, [5308, 5308, 884]], // 442.3 apart
+  ])('steps of %d are joined over their %d stringers', (width, stringers, lengths) => {
+    const draft = boarded({ board: 'modwood-88' })
+    draft.stairs = [{ ...(draft.stairs[0] as DeckStair), treads: 1, boardsPerTread: 1, width, stringers }]
+    const cuts = quantitiesOf(draft).boardSticks?.flatMap((stick) => stick.cuts) ?? []
+    const treads = cuts.filter(({ label }) => label.startsWith('S1-T1'))
+    expect(treads.map(({ lengthMm }) => lengthMm).sort((one, other) => other - one)).toEqual(lengths)
   })
 
   test('boards that an opening shapes', () => {

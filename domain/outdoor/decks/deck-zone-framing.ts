@@ -24,7 +24,7 @@ function adoptArrangement(draft: DeckDraft, ground: ZoneGround, arrangement: Fra
   draft.checks.push(jCheck, ...bearers.checks)
   if (bearers.isBroken) {
     addEngineer(
-      draft,
+      draft.uncovered,
       `Zone ${settled.key}: ${bearers.s.label} bearers cannot carry this deck even with a post every 600 — bearers are missing from the design; the engineer designs them.`,
     )
   }
@@ -57,14 +57,14 @@ function checkHungJoists(draft: DeckDraft, frame: ZoneFrame): void {
   const single = checkJoist(draft, frame, { section: joist, span: joistSpan, continuous: false })
   if (joistOk && single.status === 'fail') {
     addEngineer(
-      draft,
+      draft.uncovered,
       `Zone ${settled.key}: ${joist.label} joists hold where they run over the bearers, but hung between them each spans alone and fails (${single.governing}) — the engineer sizes them.`,
     )
   }
   const overhang = Math.max(cantilever.back, cantilever.front)
   if (overhang > EDGE_INSET) {
     addEngineer(
-      draft,
+      draft.uncovered,
       `Zone ${settled.key}: joists hung between the bearers cannot carry the ${overhang} mm of deck beyond them — the engineer details the overhang.`,
     )
   }

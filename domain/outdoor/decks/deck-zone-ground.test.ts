@@ -27,8 +27,9 @@ test.each([
   [300, 0],
   [301, 1],
 ])('a chamfer of %d beside an arc that leaves 300 of the side', (x0z0, folded) => {
-  const { engineer } = framed({ width: 1800, chamfer: { x0z0 }, arc: { edge: 'front', rise: 1500 } })
-  expect(engineer.filter((text) => text.includes('a chamfer reaches past the end of the arc'))).toHaveLength(folded)
+  const { uncovered } = framed({ width: 1800, chamfer: { x0z0 }, arc: { edge: 'front', rise: 1500 } })
+  const items = uncovered.engineer.filter((text) => text.includes('a chamfer reaches past the end of the arc'))
+  expect(items).toHaveLength(folded)
 })
 
 describe('openings', () => {

@@ -62,10 +62,10 @@ function settleArc(draft: DeckDraft, settled: SettledZone): ArcGeometry | null {
   return geometry
 }
 
-function reportFold(draft: DeckDraft, settled: SettledZone, outline: readonly PlanPoint[]): void {
+function reportFold({ uncovered }: DeckDraft, settled: SettledZone, outline: readonly PlanPoint[]): void {
   if (!isFolded(outline, settled)) return
   addEngineer(
-    draft,
+    uncovered,
     `Zone ${settled.key}: a chamfer reaches past the end of the arc, so nothing could be framed or boarded — make one of them smaller, or the engineer designs the zone.`,
   )
 }
