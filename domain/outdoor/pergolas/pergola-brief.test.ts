@@ -36,7 +36,6 @@ test('an empty brief is a small patio on a wall', () => {
     brace: { key: 'rhs-75x50x2' },
     tieSection: { key: 'rhs-75x50x2' },
     notes: [],
-    engineer: [],
   })
   expect(brief.warnings).toEqual([
     'length and projection are required — designed at 1800 × 1500',
@@ -126,7 +125,7 @@ test.each<[object, object, string[]]>([
   [{ site: { blocked: 5 } }, { blocked: 1 }, []],
   [{ site: { blocked: '2' } }, { blocked: 2 }, []],
   [{ site: { blocked: null } }, { blocked: 0 }, []],
-  [{ site: { siteClass: 'Z' } }, { siteClass: 'M', engineer: [] }, []],
+  [{ site: { siteClass: 'Z' } }, { siteClass: 'M' }, []],
   [{ site: { siteClass: 'A' } }, { soil: 'sand' }, []],
   [
     { system: 'timber', sections: { post: '100x100x4 SHS', beam: 'oak' } },
@@ -158,16 +157,6 @@ test('a kit sizes all but the posts and what the brief pinned', () => {
   expect(pPurlin.list.map(({ key }) => key)).toEqual(['firmlok-f10011'])
   expect(notes).toHaveLength(1)
 })
-
-test.each(['M-D', 'H1-D', 'H2-D', 'E-D'])(
-  'an engineer is told of site class %s, which no pier here is made for',
-  (siteClass) => {
-    const { engineer, warnings, ...brief } = normalise({ site: { siteClass } })
-    expect(brief.siteClass).toBe('M')
-    expect(engineer).toEqual([expect.stringContaining(`Site class ${siteClass} `)])
-    expect(warnings).toEqual([])
-  },
-)
 
 test('a brief may hold anything at all', () => {
   const fields = ['label', 'form', 'mount', 'system', 'length', 'projection', 'height', 'pitch', 'overhang', 'covering']

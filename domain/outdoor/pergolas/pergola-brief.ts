@@ -205,21 +205,16 @@ function readBlocked(site: PergolaSite, attached: boolean): number {
   return [0, 1, 2, 3].includes(blocked) ? blocked : attached ? 1 : 0
 }
 
-function readSiteClass({ siteClass }: PergolaSite, warnings: string[], engineer: string[]): SiteClass {
+function readSiteClass({ siteClass }: PergolaSite, warnings: string[]): SiteClass {
   if (isOneOf(SITE_CLASSES, siteClass)) return siteClass
   if (!siteClass) warnings.push('site class not given — M (moderately reactive) assumed for the footings')
-  if (isOneOf(DEEP_SITE_CLASSES, siteClass)) {
-    engineer.push(
-      `Site class ${siteClass} (deep-seated movement): the footings were only sized as for class M — the engineer designs them.`,
-    )
-  }
   return 'M'
 }
 
 type Ground = Pick<NormalisedBrief, 'siteClass' | 'soil' | 'base' | 'slabThickness' | 'rainfall'>
 
-function readGround(site: PergolaSite, warnings: string[], engineer: string[]): Ground {
-  const siteClass = readSiteClass(site, warnings, engineer)
+function readGround(site: PergolaSite, warnings: string[]): Ground {
+  const siteClass = readSiteClass(site, warnings)
   return {
     siteClass,
     soil: isOneOf(SOILS, site.soil) ? site.soil : siteClass === 'A' ? 'sand' : 'clay',
@@ -296,7 +291,6 @@ function inCatalogue(section: MemberSection | null | undefined): MemberSection {
 
 export function normaliseBrief(brief: PergolaBrief): NormalisedBrief {
   const warnings: string[] = []
-  const engineer: string[] = []
   const site = brief.site ?? {}
   const form = readForm(brief, warnings)
   const mount = readMount(brief, form, warnings)
@@ -308,7 +302,7 @@ export function normaliseBrief(brief: PergolaBrief): NormalisedBrief {
   const overhangs = readOverhangs(brief, form, size, warnings)
   const pitch = readPitch(brief, form, covering, warnings)
   const wind = readWind(site, warnings)
-  const ground = readGround(site, warnings, engineer)
+  const ground = readGround(site, warnings)
   const sections = readSections(brief, system, warnings)
   const kit = readKit(brief, form, system, warnings)
   return {
@@ -337,7 +331,6 @@ export function normaliseBrief(brief: PergolaBrief): NormalisedBrief {
     bracing: brief.bracing ?? 'auto',
     brace: inCatalogue(sectionsFor(system, 'brace')[0]),
     tieSection: inCatalogue(pergolaSection(isTimber ? 'tp-mgp10-90x45' : '75x50x2 RHS')),
-    engineer,
     warnings,
     notes: kit ? [FIRMLOK_NOTE] : [],
   }

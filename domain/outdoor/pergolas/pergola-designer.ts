@@ -25,6 +25,7 @@ import {
   houseNotes,
   pergolaLabel,
   pitchWarnings,
+  uncoveredItems,
 } from '@/domain/outdoor/pergolas/pergola-texts'
 import { designPier, designSlabBase, FIXED_BASE, type PostFooting } from '@/domain/outdoor/pergolas/post-footings'
 import type { SheetSpan } from '@/domain/outdoor/pergolas/roof-coverings'
@@ -260,7 +261,6 @@ export function designPergola(brief: PergolaBrief): PergolaDesign {
     durability,
     approval,
     engineer: dedupe([
-      ...terms.engineer,
       ...sheetSpanItems(terms, how),
       ...footingItems(terms, footings),
       ...jointItems,
@@ -268,6 +268,7 @@ export function designPergola(brief: PergolaBrief): PergolaDesign {
       ...houseItems(terms, layout),
       durability.balFail,
       ...engineerItems(terms, layout),
+      ...uncoveredItems(terms, layout),
       ...roofEndItems(terms, layout, footings),
     ]),
     warnings: dedupe([

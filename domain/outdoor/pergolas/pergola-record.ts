@@ -185,7 +185,6 @@ export interface NormalisedBrief extends PergolaTerms {
   rainfall: number
   kit: MemberSection['kit'] | null
   /** Each list is the beginning of the design's own. */
-  engineer: string[]
   warnings: string[]
   notes: string[]
 }
