@@ -269,7 +269,13 @@ test.each([
 })
 
 test('posts that are all alike have one figure, that of their check', () => {
-  const { checks, engineer } = designPergola({ system: 'timber', form: 'gable', mount: 'fascia', length: 6000, projection: 3600 })
+  const { checks, engineer } = designPergola({
+    system: 'timber',
+    form: 'gable',
+    mount: 'fascia',
+    length: 6000,
+    projection: 3600,
+  })
   const { calcRatio = 0 } = checks.find(({ id }) => id === 'post') ?? {}
   const percent = Math.round(calcRatio * 100)
   expect(percent).toBeGreaterThan(100)
