@@ -197,6 +197,8 @@ test('modules that nearly touch are joined, and one without an area is left out'
 
   const { modules, warnings } = beside({ x0: 6000, y0: 4000, x1: 6000, y1: 0 })
   expect(modules.map(({ id }) => id)).toEqual(['a'])
-  expect(warnings[0]).toBe('Module b: has no area on the plan, so it is left out here — draw it again.')
-  expect(warnings.at(-1)).toBe('Wall w2 is outside every module — built on site, or a module is missing.')
+  expect(warnings.slice(-2)).toEqual([
+    'Wall w2 is outside every module — built on site, or a module is missing.',
+    'Module b: has no area on the plan, so it is left out here — draw it again.',
+  ])
 })

@@ -302,13 +302,13 @@ export function designModules(design: HouseFrameDesign, loads: FoundationLoads):
     marriageLines,
     uncovered: labels,
     warnings: [
-      ...named.filter(({ rect }) => areaOf(rect) === 0).map(({ label }) => noAreaText(label)),
       ...modules.flatMap(({ label, flags, transport }) => [
         ...flags,
         ...transport.warnings.map((text) => `${label}: ${text}`),
       ]),
       ...warnings,
       ...(labels.length > 0 ? [uncoveredText(labels)] : []),
+      ...named.filter(({ rect }) => areaOf(rect) === 0).map(({ label }) => noAreaText(label)),
     ],
     assumptions: moduleAssumptions(
       house.floorQ,

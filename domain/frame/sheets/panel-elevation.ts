@@ -277,10 +277,10 @@ function notesOf(panel: FramePanel, { bracing = [], anchors, connectors }: Panel
     `${wallType.label}.`,
     `Studs at ${params.spacing ?? '—'} centres; ${params.plates?.top ?? 1} top / ${params.plates?.bottom ?? 1} bottom plate.`,
     `Ends: ${junctions.start} / ${junctions.end}.`,
-    ...(startsAtRight(panel) ? ['The panel starts at the right: its ends and lengths count from there.'] : []),
     ...(kg ? [`Frame weight ≈ ${kg} kg.`] : []),
     ...(braces.length > 0 ? wholeNote(`Bracing: ${braces.join('; ')}.`) : []),
     ...(anchors ? wholeNote(anchorNote(anchors)) : []),
+    ...(startsAtRight(panel) ? ['The panel starts at the right: its ends and lengths count from there.'] : []),
   ]
 }
 
