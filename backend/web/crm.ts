@@ -1,6 +1,7 @@
 import { anyRecord, BadRequest, id, maybe } from '@/backend/web/serving/bodies'
 import { checked, demandJob } from '@/backend/web/serving/firm-data'
 import { happenedAt } from '@/backend/web/serving/happened'
+import { inTurn } from '@/backend/web/serving/in-turn'
 import { demand } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
 import { refuseUnseen } from '@/backend/web/serving/seen'
@@ -99,15 +100,17 @@ function refuseMoved(call: FirmCall, lead: Row<'leads'>): Refusal | null {
 }
 
 async function changeStage(call: FirmCall<'/:id'>) {
-  const { context, params, json } = call
+  const { backend, context, params, json } = call
   const { action: _, ...asked } = await json(STAGE_CHANGE)
   const input = { ...asked, skip_paperwork: parseSkipPaperwork(asked.skip_paperwork) }
   const fault = validateLeadStageChange(input)
   if (fault) return refuse(400, fault)
   const { id: leadId } = await demandLead(call, params.id)
-  return applyLeadStageChange(
-    { ...context, refuseUnseen: (lead) => refuseMoved(call, lead) },
-    { ...input, lead_id: leadId, organisation_id: context.orgId },
+  return inTurn(backend, { leads: leadId }, () =>
+    applyLeadStageChange(
+      { ...context, refuseUnseen: (lead) => refuseMoved(call, lead) },
+      { ...input, lead_id: leadId, organisation_id: context.orgId },
+    ),
   )
 }
 

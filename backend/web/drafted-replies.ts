@@ -113,7 +113,7 @@ export async function changeDraft(
       attachment_document_ids: string[] | null
     }>(
       `select status, category, project_id, draft, draft_status, attachment_document_ids from project_tasks
-       where organisation_id = $1 and id = $2 for update`,
+       where organisation_id = $1 and id = $2`,
       [context.orgId, taskId],
     )
     const [task] = rows
@@ -146,7 +146,7 @@ export async function changeDraft(
     return { isOver, message }
   }
 
-  const outcome = await inTurn(backend, `task ${taskId.toLowerCase()}`, async () => {
+  const outcome = await inTurn(backend, { project_tasks: taskId }, async () => {
     const decided = await backend.asService(decide)
     if (decision && 'isOver' in decided && decided.isOver) {
       await closeTask(call, taskId, decision === 'approved' ? 'done' : 'dismissed')

@@ -108,7 +108,7 @@ const changeDefect = forFirm('PATCH /api/projects/:id/defects', async (call) => 
   const { id, status } = await json({ id: text(), status: oneOf(DEFECT_STATUSES) })
   if (!isId(id) || !isId(params.id)) return NO_DEFECT
   // Its event is kept with it: the same step asked for again raises none.
-  return inTurn(backend, `defect ${id.toLowerCase()}`, () => changeDefectAlone(call, params.id, id, status))
+  return inTurn(backend, { defect_items: id }, () => changeDefectAlone(call, params.id, id, status))
 })
 
 /** Whoever signs a defect off has seen each photo of it: the latest may show that it is not mended. */

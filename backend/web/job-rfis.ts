@@ -101,7 +101,7 @@ const change = forFirm('POST /api/projects/:id/rfis/:rfi/transition', async (cal
   const { responded_date: answered } = asked
   if (isIsoDate(answered) && !isCalendarDay(answered)) return refuse(400, 'That day does not exist.')
   // An answer is told from those before it by what is recorded already, so two at once are recorded one by one.
-  return inTurn(backend, `rfi ${params.rfi.toLowerCase()}`, async () => {
+  return inTurn(backend, { rfis: params.rfi }, async () => {
     const unread = await refuseUnread(call, params.id, params.rfi)
     if (unread) return unread
     const changed = await changeRfi(contextOf(call), params.id, params.rfi, asked)

@@ -38,7 +38,7 @@ async function changeTask(call: FirmCall, id: string, place: Place) {
     if (Object.keys(fields).length === 0) return { ok: true }
   }
   // What follows from a change depends on how the task stood: two who tick it at once complete it only once.
-  const changed = await inTurn(call.backend, `task ${id.toLowerCase()}`, async () => {
+  const changed = await inTurn(call.backend, { project_tasks: id }, async () => {
     const stands = checked(await context.db.from('project_tasks').select('title, status').eq('id', id).maybeSingle())
     const title = stands?.title
     const isDismissed = stands?.status === 'dismissed'

@@ -117,6 +117,9 @@ export async function findBudgetLine(
 /** What an order is decided on: while one of these is written, it must stand as it was read. */
 const DECISIVE = ['value', 'budget_line_id'] as const
 
+/** In dollars. A value that was worked out in SQL has more digits than a number holds, so no less than this is a change. */
+const A_TRIFLE = 0.001
+
 /** Writes the patch. Null when the order no longer stands as the patch was decided on. */
 export async function writePatch(
   { db, orgId }: WorkOrderContext,
@@ -134,7 +137,10 @@ export async function writePatch(
     for (const column of DECISIVE) {
       const read = prior[column]
       if (patch[column] === undefined || read === undefined) continue
-      written = read === null ? whileEmpty(written, column, read) : written.eq(column, read)
+      if (read === null) written = whileEmpty(written, column, read)
+      else if (typeof read === 'string') written = written.eq(column, read)
+      // A client that knows only plain filters has to compare it exactly.
+      else written = written.gte?.(column, read - A_TRIFLE).lte(column, read + A_TRIFLE) ?? written.eq(column, read)
     }
     return written.select('*')
   }
