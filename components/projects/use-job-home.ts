@@ -11,6 +11,7 @@ import { useLoad } from '@/components/ui/use-load'
 import { estimateCost } from '@/domain/estimates/lines/estimate-ledger'
 import type { MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
 import type { ProgrammeGlance } from '@/domain/programme/glance'
+import { localDay } from '@/domain/shared/days'
 
 async function loadJob(id: string) {
   const [project, estimate, counts] = await Promise.all([
@@ -69,7 +70,7 @@ export function useJobHome(id: string | undefined) {
       unlessLate((found) => showProgramme(found, 'read')),
       unlessLate(() => showProgramme(null, 'failed')),
     )
-    diaryApi.dayStatus(job).then(unlessLate(setDiaryStatus))
+    diaryApi.dayStatus(job, localDay()).then(unlessLate(setDiaryStatus))
   }
   const job = useLoad(
     id

@@ -150,7 +150,7 @@ export function Row(props: RowProps) {
 }
 
 export interface KeyValueProps {
-  label: string
+  label?: string
   /** A text or a number is set as a figure; an element is shown as it is. */
   value?: ReactNode
   accent?: boolean
@@ -160,7 +160,7 @@ export interface KeyValueProps {
 /** A day or an amount stays on one line: the label beside it gives way. */
 const SHORT_VALUE = 12
 
-export const KeyValue = ({ label, value, accent = false, strong = false }: KeyValueProps) => (
+export const KeyValue = ({ label = '', value, accent = false, strong = false }: KeyValueProps) => (
   <View style={styles.keyValue}>
     <Text style={[textStyles.bodySmall, styles.key, breaking(label), strong && styles.strongKey]}>{label}</Text>
     {typeof value === 'string' || typeof value === 'number' ? (

@@ -55,7 +55,7 @@ export const Loading = () => (
 
 export interface EmptyStateProps {
   icon?: IconName
-  title: string
+  title?: string
   body?: string | null
   action?: ReactNode
 }
@@ -63,7 +63,7 @@ export interface EmptyStateProps {
 export const EmptyState = ({ icon, title, body, action }: EmptyStateProps) => (
   <View style={styles.centred}>
     {icon && <Icon name={icon} size={30} color={colors.textGhost} />}
-    <Text style={[textStyles.title, styles.emptyTitle]}>{title}</Text>
+    {title ? <Text style={[textStyles.title, styles.emptyTitle]}>{title}</Text> : null}
     {body ? <Text style={[textStyles.bodySmall, styles.emptyBody]}>{body}</Text> : null}
     {action ? <View style={styles.emptyAction}>{action}</View> : null}
   </View>
