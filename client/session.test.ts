@@ -138,6 +138,7 @@ test.each([
 const html = { headers: { 'content-type': 'text/html' } }
 test.each([
   ['the service, asked too often', true, () => Response.json({ code: 'over_request_rate_limit' }, { status: 429 })],
+  ['the service, asked by several tabs at once', true, () => Response.json({ code: 'conflict' }, { status: 409 })],
   ['a firewall', true, () => new Response('<h1>Forbidden</h1>', { status: 403, ...html })],
   ['a firewall with a number of its own', true, () => Response.json({ error_code: 1020 }, { status: 403 })],
   ['a gateway', true, () => Response.json({ message: 'Invalid API key' }, { status: 401 })],

@@ -96,6 +96,9 @@ export async function isOwnRefusal(answer: Response): Promise<boolean> {
   return answer.status < 500 && (isText('code') || isText('error_code'))
 }
 
+/** The service of the sessions is asked too often, or by several tabs at once. It decides nothing then, and can be asked later. */
+export const isPutOff = (status: number | undefined): boolean => status === 409 || status === 429
+
 /** What an answer with this text holds. */
 export function parsedOf<Answer>(response: Response, text: string): Answer {
   try {
