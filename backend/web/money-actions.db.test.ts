@@ -98,6 +98,19 @@ test.each<Changed>([
     told: 'order PO-9, was not set',
   },
   {
+    kind: 'match_bill_to_order',
+    add: async ({ order, bill }) => {
+      // Both have the same id here: it is the order that changes.
+      const { id } = await order({ id: ORDER, status: 'issued', po_number: 'PO-8' })
+      return firm.add('cost_entries', { ...bill, id })
+    },
+    payload: { work_order_id: ORDER },
+    table: 'work_orders',
+    change: { status: 'cancelled', assignee_id: null, assignee_name: 'Marlin' },
+    amounts: [300, 300],
+    told: 'order with Marlin, was Skylark; order PO-8 (cancelled), was PO-8',
+  },
+  {
     kind: 'issue_order',
     add: async ({ job, order }) => {
       await firm.add('companies', { id: MARLIN, name: 'Marlin', roles: ['subcontractor'], email: 'a@marlin.example' })

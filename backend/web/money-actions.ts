@@ -3,7 +3,7 @@ import { demandAsShown, HasChanged, isSame, type OnBasis } from '@/backend/web/m
 import { issuePackage } from '@/backend/web/orders'
 import { BadRequest } from '@/backend/web/serving/bodies'
 import { checked, taxOf } from '@/backend/web/serving/firm-data'
-import { inTurn } from '@/backend/web/serving/in-turn'
+import { hold, inTurn } from '@/backend/web/serving/in-turn'
 import { demand } from '@/backend/web/serving/permissions'
 import type { FirmCall } from '@/backend/web/serving/route'
 import { COMMITTED_WO_STATUSES } from '@/domain/costing/budget-lines'
@@ -21,7 +21,7 @@ import { afterCostChange, approveWorkOrderVariation, createWorkOrder, type WorkO
 import { billLinksOrRefuse } from '@/domain/orders/order/money-link-checks'
 import { commitDraftOrder, issueDatesFromProgrammeTask } from '@/domain/orders/order/status-effects'
 import { movedOn } from '@/domain/orders/order/update-work-order'
-import { loadWorkOrder, type WorkOrder } from '@/domain/orders/order/work-order-record'
+import { loadWorkOrder } from '@/domain/orders/order/work-order-record'
 import { sendVariationNotice } from '@/domain/orders/sending/send-variation-notice'
 import { loadWorkOrderVariation } from '@/domain/orders/variations/order-variation-record'
 import { dayOf, firmDay, isCalendarDay } from '@/domain/shared/days'
@@ -78,11 +78,11 @@ const approveBill: Action = async (call, billId, proposal) => {
 }
 
 const matchBill: Action = async (call, billId, proposal) => {
-  const { payload } = proposal
   const { db } = call.context
   const bill = await loadBill(call, billId)
+  const order = await loadWorkOrder(call.context, textOf(proposal.payload.work_order_id), bill.project_id)
+  await hold(call.backend, { work_orders: order.id })
   await demandAsShown(call, proposal)
-  const order = await loadWorkOrder(call.context, textOf(payload.work_order_id), bill.project_id)
   // Held as a copy of what the completed order has posted, it is the bill that this stands in for.
   const posted = { id: bill.duplicate_of ?? '', source: 'work_order', work_order_id: order.id }
   const isItsBill =
@@ -176,13 +176,6 @@ async function wasSent({ context }: FirmCall, orderId: string): Promise<boolean>
   return sends.length > 0
 }
 
-/** They stand in rows of their own, and the company reads them too. */
-const holdGoodsAndDay = ({ backend }: FirmCall, { id, programme_task_id }: WorkOrder): Promise<unknown> =>
-  backend.asService(async (sql) => {
-    await sql.query('select from work_order_lines where work_order_id = $1 for update', [id])
-    await sql.query('select from programme_tasks where id = $1 for update', [programme_task_id])
-  })
-
 const issueOrder: Action = async (call, orderId, proposal) => {
   const { payload } = proposal
   // Who may only raise orders can approve one that is to go out at once.
@@ -194,7 +187,11 @@ const issueOrder: Action = async (call, orderId, proposal) => {
   if (isSentHere && isOneOf(COMMITTED_WO_STATUSES, order.status) && (await wasSent(call, order.id))) {
     throw movedOn(order)
   }
-  await holdGoodsAndDay(call, order)
+  // Its day may be that of its task.
+  await hold(call.backend, { programme_tasks: order.programme_task_id })
+  await call.backend.asService((sql) =>
+    sql.query('select from work_order_lines where work_order_id = $1 for update', [order.id]),
+  )
   await demandAsShown(call, proposal)
   if (!isSentHere) {
     // Its paper went to the company another way. It commits money all the same, and must name where that counts.
@@ -279,12 +276,11 @@ const changeClaim: Action = async (call, claimId, proposal) => {
 const approveVariation: Action = async (call, variationId, proposal) => {
   const { work_order_id } = await loadWorkOrderVariation(call.context, variationId)
   // Of two variations of one order, the second tells its company what the first has made of it.
-  const untold = await inTurn(call.backend, { work_orders: work_order_id }, async () => {
-    await demandAsShown(call, proposal)
-    const approval = { approved_by: call.person.id, projectId: proposal.project_id }
-    const approved = await approveWorkOrderVariation(call.context, variationId, approval)
-    return sendVariationNotice(mailContext(call), approved)
-  })
+  await hold(call.backend, { work_orders: work_order_id })
+  await demandAsShown(call, proposal)
+  const approval = { approved_by: call.person.id, projectId: proposal.project_id }
+  const approved = await approveWorkOrderVariation(call.context, variationId, approval)
+  const untold = await sendVariationNotice(mailContext(call), approved)
   if (untold) throw new BadRequest(untold)
 }
 
@@ -316,7 +312,7 @@ export async function carryOut(call: FirmCall, proposal: Proposal): Promise<stri
     const { label } = MONEY_PROPOSAL_SPECS[kind]
     return `The local backend has no way to do this: ${label.toLowerCase()}. Nothing has changed.`
   }
-  return inTurn(call.backend, table && id ? { [table]: id } : {}, async () => {
+  return inTurn(call.backend, table ? { [table]: id } : {}, async () => {
     try {
       await act(call, id ?? '', proposal)
       return null

@@ -39,11 +39,14 @@ create or replace function platform.rests_on(proposal platform.money_proposals) 
     when proposal.kind in ('approve_cost_entry', 'match_bill_to_order') then (
       select jsonb_build_object('amount', platform.dollars(bill.amount),
         'GST', platform.dollars(bill.gst_amount), 'from', trim(bill.supplier_name),
-        'job', platform.named(job.id, job.name), 'order', work_order.po_number)
+        'job', platform.named(job.id, job.name),
+        'order', concat(work_order.po_number, case when work_order.status = 'cancelled' then ' (cancelled)' end),
+        'order with', platform.named(company.id, coalesce(company.name, work_order.assignee_name)))
       from public.cost_entries bill left join public.projects job on job.id = bill.project_id
-        -- Somebody may have matched it to another one than was proposed.
-        left join public.work_orders work_order
-          on work_order.id = bill.work_order_id and work_order.id::text <> proposal.payload ->> 'work_order_id'
+        -- Somebody may have matched it to another one than is proposed.
+        left join public.work_orders work_order on proposal.kind = 'match_bill_to_order'
+          and work_order.id::text = coalesce(bill.work_order_id::text, proposal.payload ->> 'work_order_id')
+        left join public.companies company on company.id = work_order.assignee_id
       where bill.id = proposal.subject_id and bill.organisation_id = proposal.organisation_id
     )
     when proposal.kind = 'issue_order' then (
