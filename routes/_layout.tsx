@@ -114,7 +114,7 @@ const Waiting = () => (
 )
 
 const NoBackend = () => (
-  <Screen edges={['top', 'bottom']}>
+  <Screen>
     <EmptyState
       icon="construct-outline"
       title="This app can't start"

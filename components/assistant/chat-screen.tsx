@@ -39,7 +39,7 @@ export function ChatScreen() {
   const isDrawerOpen = useLiveState(talk, (state) => state.isDrawerOpen)
   const isTalking = useLiveState(voice, ({ on }) => on)
   return (
-    <Screen>
+    <Screen edges={['top']}>
       <AboveKeyboard aria-hidden={isDrawerOpen} style={styles.fill}>
         <ChatHeader chat={chat} />
         <View style={styles.fill}>

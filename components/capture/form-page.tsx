@@ -13,7 +13,7 @@ export interface FormPageProps {
 }
 
 export const FormPage = ({ header, children, foot }: FormPageProps) => (
-  <Screen edges={['top', 'bottom']}>
+  <Screen>
     {header}
     <AboveKeyboard style={styles.fill}>
       {children}

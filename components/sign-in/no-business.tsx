@@ -19,7 +19,7 @@ export function NoBusiness({ email, onCheck }: NoBusinessProps) {
     setBusy(null)
   }
   return (
-    <Screen edges={['top', 'bottom']}>
+    <Screen>
       <View style={styles.page}>
         <Card style={styles.card}>
           <Text role="heading" style={type.headline}>

@@ -101,7 +101,7 @@ export default function HomeScreen() {
   }
 
   return (
-    <Screen>
+    <Screen edges={['top']}>
       <ScrollView
         keyboardShouldPersistTaps="handled"
         refreshControl={<PullToRefresh of={parts} />}

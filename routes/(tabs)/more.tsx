@@ -161,7 +161,7 @@ export default function MoreScreen() {
   }
 
   return (
-    <Screen>
+    <Screen edges={['top']}>
       <Header title="More" brand />
       <ScrollView contentContainerStyle={styles.page}>
         <ProfileCard {...profile} />

@@ -126,7 +126,7 @@ function OpenConversation({ list, conversation, projectId, reload }: OpenConvers
   }
 
   return (
-    <Screen>
+    <Screen edges={['top']}>
       <Header
         back
         eyebrow={conversation.subtitle || 'comms'}
