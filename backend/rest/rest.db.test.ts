@@ -290,9 +290,10 @@ describe('writing', () => {
       .update({ status: 'done', scope_exclusions: ['z'] })
       .eq('status', 'won')
       .select('name, status')
+      .order('name')
     expect(changed.data).toEqual([
-      { name: 'Shed', status: 'done' },
       { name: 'Barn', status: 'done' },
+      { name: 'Shed', status: 'done' },
     ])
     const counted = await db
       .from('project_tasks')
