@@ -76,8 +76,8 @@ export const entriesApi = {
     return isRecord(options) ? (options as EntryChoices) : {}
   },
 
-  save: (entry: EntrySaveBody, { saveId }: SaveOptions = {}): Promise<SavedEntry> =>
-    notEmpty(api<SavedEntry>('/api/entries', { method: 'POST', body: entry, saveId })),
+  save: (entry: EntrySaveBody, options: SaveOptions = {}): Promise<SavedEntry> =>
+    notEmpty(api<SavedEntry>('/api/entries', { ...options, method: 'POST', body: entry })),
 
   /** Says that the document is only to be kept, with no further action. */
   keep: (documentId: string): Promise<unknown> =>

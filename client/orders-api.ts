@@ -1,3 +1,4 @@
+import type { SaveOptions } from '@/client/requests/save-id'
 import { notEmpty } from '@/client/requests/timed-fetch'
 import { web } from '@/client/requests/web'
 import type { ReceiptLine } from '@/domain/procurement/goods-receipt'
@@ -62,6 +63,11 @@ export const ordersApi = {
     notEmpty(web<OrderReceipts>(receiptsOf(projectId, orderId))),
 
   /** The receipt's own key sees to it that it is booked once. */
-  receive: (projectId: string, orderId: string, receipt: NewReceipt): Promise<ReceiptResult> =>
-    notEmpty(web<ReceiptResult>(receiptsOf(projectId, orderId), { method: 'POST', body: receipt })),
+  receive: (
+    projectId: string,
+    orderId: string,
+    receipt: NewReceipt,
+    { seen }: SaveOptions = {},
+  ): Promise<ReceiptResult> =>
+    notEmpty(web<ReceiptResult>(receiptsOf(projectId, orderId), { method: 'POST', body: receipt, seen })),
 }

@@ -44,7 +44,7 @@ export function EntryConfirm(props: EntryConfirmProps) {
   if (result) {
     return (
       <Recorded
-        headline={done}
+        headline={result.wasThere ? 'Booked before' : done}
         result={result}
         projectName={projectName}
         withoutPhoto={result.withoutPhoto}

@@ -578,8 +578,10 @@ test('after a lost answer the next receipt is recorded at once, and not taken fo
 
 test.each([
   { answer: 'The same', says: /^This was saved before/, deliveries: 1 },
-  { answer: 'Another one', says: 'Delivery recorded', deliveries: 2 },
-])('a docket whose answer was lost, and a new photo: $answer', async ({ answer, says, deliveries }) => {
+  // It turns out to have the same number, and they hear what is booked by it.
+  { answer: 'Another one', next: 'Another one', says: 'Delivery recorded', deliveries: 2 },
+  { answer: 'Another one', next: 'The same', says: 'Booked before', deliveries: 1 },
+])('a docket whose answer was lost, and a new photo: $answer, $next', async ({ answer, next, says, deliveries }) => {
   const shoot = (uri: string) =>
     pick.mockResolvedValueOnce([{ uri, type: 'image/png', name: 'docket Stringybark 880214 PO-9.png' }])
   const job = await addJob('Pier')
@@ -600,6 +602,7 @@ test.each([
   await waitFor(() => expect(screen.queryByText('Is this the same docket?')).toBeNull())
   press('Read the docket')
   fireEvent.click(await screen.findByRole('button', { name: 'Confirm and save' }))
+  if (next) fireEvent.click(await screen.findByRole('button', { name: next }))
   await screen.findByText(says)
   expect(await rowsOf('work_order_deliveries')).toHaveLength(deliveries)
 })

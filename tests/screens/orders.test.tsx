@@ -235,6 +235,39 @@ test.each(['1', null])(
   },
 )
 
+test('a truck that a colleague has booked before is booked again only by who says that it is another one', async () => {
+  const { job, open, booked } = await addOrder()
+  const firm = currentFirm()
+  const { data: order } = await firm.admin.from('work_orders').select('id').eq('project_id', job.id).single()
+  const { data: studs } = await firm.admin.from('work_order_lines').select('id').eq('description', 'Studs').single()
+  await recordDelivery(firm.as('manager'), {
+    workOrderId: order?.id ?? '',
+    receivedOn: '2026-03-09',
+    receivedByName: 'Max',
+    lines: [{ work_order_line_id: studs?.id ?? '', qty_received: 40 }],
+  })
+  await open()
+  await screen.findByText('ordered 100 ea · in 40')
+  type('Studs', '40')
+  type('Nails', '')
+  const answer = async (name: string) => {
+    press('Record receipt')
+    await screen.findByText(/^It looks like what is booked already:\s9 Mar · Max · 40 Studs$/)
+    press(name)
+  }
+  await answer('Cancel')
+  await waitFor(() => expect(isOff('Record receipt')).toBe(false))
+  expect([quantity('Studs').value, await booked()]).toEqual(['40', { received: [40, 0], receipts: 1 }])
+  await answer('The same')
+  await screen.findByText('This delivery was booked before. Nothing was added.')
+  await waitFor(() => expect(quantity('Studs').value).toBe('60'))
+  type('Studs', '40')
+  type('Nails', '')
+  await answer('Another one')
+  await screen.findByText('Partial receipt recorded')
+  expect(await booked()).toEqual({ received: [80, 0], receipts: 2 })
+})
+
 test('goods are not booked on lines that have taken the place of those that were filled in', async () => {
   const { firm, path, open, booked } = await addOrder()
   await open()

@@ -1,0 +1,30 @@
+import { choose } from '@/client/platform/dialogs'
+import { ApiError } from '@/client/requests/api-error'
+import { BOOKED_ALREADY } from '@/domain/procurement/same-load'
+import type { Seen } from '@/domain/shared/seen'
+
+export const isBookedAlready = (failure: unknown): failure is ApiError =>
+  failure instanceof ApiError && failure.code === BOOKED_ALREADY
+
+const ANSWERS = [{ label: 'Another one' }, { label: 'The same' }]
+
+/**
+ * Of one truck one person may open the order and another photograph the docket. Whoever is second says whether theirs is
+ * another one. Gives null, with nothing booked, when it is the same; fails when they don't say.
+ */
+export async function bookUnlessSame<Answer>(book: (seen?: Seen) => Promise<Answer>): Promise<Answer | null> {
+  for (let seen: Seen | undefined; ; ) {
+    try {
+      return await book(seen)
+    } catch (failure) {
+      if (!isBookedAlready(failure)) throw failure
+      const { message } = failure
+      const answer = await choose({ title: 'Is this the same delivery?', message, choices: ANSWERS })
+      if (answer === null) throw failure
+      if (answer === 1) return null
+      seen = { booked: message }
+    }
+  }
+}
+
+export const SAME_LOAD = 'This delivery was booked before. Nothing was added.'
