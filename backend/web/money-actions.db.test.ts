@@ -59,7 +59,8 @@ async function aJob() {
       value: 500,
       ...values,
     })
-  const bill = { project_id: job.id, amount: 300, source: 'ai', approved: false, type: 'supplier_invoice' }
+  const about = { project_id: job.id, company_id: company.id }
+  const bill = { ...about, amount: 300, source: 'ai', approved: false, type: 'supplier_invoice' }
   return { job, line, company, order, bill }
 }
 
@@ -223,7 +224,12 @@ test('what was written for a company goes to it under its new name too, but not 
 })
 
 test.each<[string, MoneyProposal['kind'], string, string]>([
-  ['a bill synced with the bookkeeping', 'approve_cost_entry', 'cost_entries', 'gst_amount = 0, amount = 128.571'],
+  [
+    'a bill synced with the bookkeeping',
+    'approve_cost_entry',
+    'cost_entries',
+    "gst_amount = 0, amount = 128.571, supplier_name = 'SKYLARK PTY LTD'",
+  ],
   [
     'a bill that somebody has matched to the same order',
     'match_bill_to_order',

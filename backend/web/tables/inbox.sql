@@ -38,11 +38,13 @@ create or replace function platform.rests_on(proposal platform.money_proposals) 
   select case
     when proposal.kind in ('approve_cost_entry', 'match_bill_to_order') then (
       select jsonb_build_object('amount', platform.dollars(bill.amount),
-        'GST', platform.dollars(bill.gst_amount), 'from', trim(bill.supplier_name),
+        'GST', platform.dollars(bill.gst_amount),
+        'from', platform.named(supplier.id, coalesce(supplier.name, trim(bill.supplier_name))),
         'job', platform.named(job.id, job.name),
         'order', concat(work_order.po_number, case when work_order.status = 'cancelled' then ' (cancelled)' end),
         'order with', platform.named(company.id, coalesce(company.name, work_order.assignee_name)))
       from public.cost_entries bill left join public.projects job on job.id = bill.project_id
+        left join public.companies supplier on supplier.id = bill.company_id
         -- Somebody may have matched it to another one than is proposed.
         left join public.work_orders work_order on proposal.kind = 'match_bill_to_order'
           and work_order.id::text = coalesce(bill.work_order_id::text, proposal.payload ->> 'work_order_id')
