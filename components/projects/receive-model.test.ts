@@ -52,6 +52,15 @@ test('lines in another order are the same lines', () => {
   expect(changedMeanwhile(view(LINES), view([...LINES.slice(1), line('battens', 100, 40)]), 'key')).not.toBeNull()
 })
 
+test.each<[string, Partial<Order>, boolean]>([
+  ['under its new name', { assignee_id: 'a', assignee_name: 'Acme Timber' }, true],
+  ['another one of the same name', { assignee_id: 'b', assignee_name: 'Acme' }, false],
+])('the supplier of an order, %s', (_, values, isSame) => {
+  const view = (of: Partial<Order>) => ({ order: order(of), lines: LINES, deliveries: [] })
+  const changed = changedMeanwhile(view({ assignee_id: 'a', assignee_name: 'Acme' }), view(values), 'key')
+  expect(changed === null).toBe(isSame)
+})
+
 test('what was "today" when it was filled in stays that day', () => {
   const filled = (filledOn: string | null, when: 'today' | 'yesterday', today = TODAY) =>
     receivedOn(dayChoice({ filledOn, when, otherDay: '' }, today), today)
