@@ -143,7 +143,7 @@ test('a page opens signed in, once, and only on the web app; an authenticator is
   const named = await call('manager', 'POST /api/auth/handoff', { next: '/leads?q=“李”%20é#a' })
   const location = (await firm.fetch(named.body.path)).headers.get('location') ?? ''
   expect(decodeURIComponent(location)).toBe('/web/leads?q=“李” é#a')
-  for (const next of ['//evil.test', '/\\evil.test', 'https://evil.test', 'x']) {
+  for (const next of ['/..//evil.test', '/a/%2e%2E/..\\/evil.test', '/.\t.//evil.test', 'https://evil.test', 'x', '']) {
     expect((await call('manager', 'POST /api/auth/handoff', { next })).status).toBe(400)
   }
 })

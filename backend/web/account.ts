@@ -22,8 +22,8 @@ const CONFIRM_WORD = 'DELETE'
 
 const later = (backend: Backend, seconds: number) => new Date(backend.now().getTime() + seconds * 1000)
 
-/** A path of the web app and nothing that a browser would read as another host. */
-const isWebPath = (path: string) => /^\/(?![/\\])[^\\\p{Cc}]*$/u.test(path)
+/** A page of the web app: "/..//other.example" would climb out of it, and be read as another host. */
+const isWebPath = (path: string) => new URL(`/web${path}`, 'http://any.host').pathname.startsWith('/web/')
 
 const acceptTerms = (sql: Sql, now: Date, userId: string) =>
   sql.query('insert into platform.accepted_terms (user_id, accepted_at) values ($1, $2) on conflict do nothing', [
