@@ -132,6 +132,9 @@ export async function offerClockIn(station: ClockedStation, worker: StationWorke
 
 // Off ----------------------------------------------------------------------------------------------------------------
 
+/** Whoever clocks off has to say first which jobs their time was on. */
+type JobsWanted = Extract<ClockRefusal, { error: 'splits_required' }>
+
 export async function clockOff(station: ClockedStation, worker: StationWorker): Promise<void> {
   const { tell } = station
   const first = firstName(worker.name)
@@ -158,24 +161,26 @@ export async function clockOff(station: ClockedStation, worker: StationWorker): 
         return tell(errorMessage(failure), 'bad', 6_000)
     }
   }
+  const leaveWithJobs = async ({ open_shift: shift, last_split: last }: JobsWanted) => {
+    const choices = await splitChoices(station.jobsSince(worker.id, startOf(shift)), last)
+    if (choices.length === 0) {
+      return tell('No jobs to put the time on — clock off at the workshop QR', 'bad', 6_000)
+    }
+    const picked = await choose({
+      title: `Clock ${first} off — ${hoursAndMinutes(shift?.total_minutes ?? 0)}`,
+      message: 'Which jobs was the time on?',
+      choices,
+    })
+    const choice = picked === null ? null : choices[picked]
+    if (choice) await leave(choice.splits)
+  }
   try {
     await leave()
   } catch (failure) {
     const refusal = clockRefusal(failure)
     if (refusal?.error !== 'splits_required') return tellRefusal(failure)
-
-    const choices = await splitChoices(station.jobsSince(worker.id, startOf(refusal.open_shift)), refusal.last_split)
-    if (choices.length === 0) {
-      return tell('No jobs to put the time on — clock off at the workshop QR', 'bad', 6_000)
-    }
-    const picked = await choose({
-      title: `Clock ${first} off — ${hoursAndMinutes(refusal.open_shift?.total_minutes ?? 0)}`,
-      message: 'Which jobs was the time on?',
-      choices,
-    })
-    const choice = picked === null ? null : choices[picked]
-    // Somebody else may have clocked them off while they chose.
-    if (choice) await leave(choice.splits).catch(tellRefusal)
+    // Their jobs may not be read, and somebody else may clock them off while they choose.
+    await leaveWithJobs(refusal).catch(tellRefusal)
   }
 }
 
@@ -224,14 +229,10 @@ async function splitChoices(
 
 /** The jobs with units in the workshop. */
 async function wholeJobs(): Promise<SplitChoice[]> {
-  try {
-    const { units } = await workshopApi.units()
-    const names = new Map(units.map(({ project_id, project_name }) => [project_id, project_name]))
-    return [...names].slice(0, MOST_JOBS).map(([id, name]) => ({
-      label: `All on ${name || 'Job'}`,
-      splits: [onJob(id, 100)],
-    }))
-  } catch {
-    return []
-  }
+  const { units } = await workshopApi.units()
+  const names = new Map(units.map(({ project_id, project_name }) => [project_id, project_name]))
+  return [...names].slice(0, MOST_JOBS).map(([id, name]) => ({
+    label: `All on ${name || 'Job'}`,
+    splits: [onJob(id, 100)],
+  }))
 }

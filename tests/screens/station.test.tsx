@@ -248,6 +248,17 @@ test('whoever clocks off without a job to name stays signed on', async () => {
   await pick('Clock Yusuf off')
   await screen.findByText('Yusuf clocked off · 0h 0m')
 
+  // That the jobs couldn't be read doesn't mean that there are none.
+  await pick('Clock Yusuf in')
+  fireEvent.click(await screen.findByRole('button', { name: 'Clock in' }))
+  await screen.findByText('Yusuf clocked in at North')
+  await query("update shifts set start_time = start_time - interval '2 hours' where end_time is null")
+  failNext('/api/workshop/units', 503, 'Back in a minute.')
+  await pick('Clock Yusuf off')
+  await screen.findByText('Back in a minute.')
+  await pick('Clock Yusuf off')
+  await screen.findByText('No jobs to put the time on — clock off at the workshop QR')
+
   // It is ten in the morning, and he has been here since before eight last night.
   await query("update shifts set start_time = '2026-03-09T19:30:00+10:00', end_time = null")
   await pick('Clock Yusuf in')
