@@ -67,8 +67,9 @@ describe('what to order', () => {
 
   test.each([
     [5400, 13, [5400]],
+    [5700, 14, [4823, 877]], // 438.5 apart
     [7000, 17, [5250, 1750]], // 437.5 apart
-    [11_500, 27, [5308, 5308, 884]], // 442.3 apart
+    [11_500, 27, [5308, 5307, 885]], // 442.3 apart
   ])('steps of %d are joined over their %d stringers', (width, stringers, lengths) => {
     const draft = boarded({ board: 'modwood-88' })
     draft.stairs = [{ ...(draft.stairs[0] as DeckStair), treads: 1, boardsPerTread: 1, width, stringers }]
