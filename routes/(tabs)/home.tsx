@@ -1,10 +1,11 @@
-import { type Href, router } from 'expo-router'
-import { useEffect, useMemo, useState } from 'react'
+import { type Href, router, useFocusEffect } from 'expo-router'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import { ScrollView, StyleSheet, Text, TextInput, useWindowDimensions, View } from 'react-native'
 import { listLeads } from '@/client/lead-list'
 import type { NeedsYouItem } from '@/client/needs-you-api'
 import { fetchOtherScreens } from '@/client/platform/other-screens'
 import { clientName, type ProjectListRecord } from '@/client/projects-api'
+import { NO_CONNECTION, TOO_SLOW } from '@/client/requests/api-error'
 import { askLast } from '@/client/requests/signed-in'
 import type { PhoneTask } from '@/client/tasks-api'
 import { NOT_READ_YET, today } from '@/client/today'
@@ -99,6 +100,7 @@ export default function HomeScreen() {
   const reload = () => {
     for (const part of parts) if (part.error !== null) part.reload()
   }
+  useSignalAgain(parts)
 
   return (
     <Screen edges={['top']}>
@@ -224,6 +226,24 @@ export default function HomeScreen() {
         </View>
       )}
     </Screen>
+  )
+}
+
+const SIGNAL_AGAIN_MS = 3_000
+
+/** Reads the day as soon as there is a signal again. Its smallest part tells, so that nothing flickers until then. */
+function useSignalAgain(parts: readonly Pick<Load<unknown>, 'error' | 'reload'>[]): void {
+  const isCutOff = parts.some(({ error }) => error === NO_CONNECTION || error === TOO_SLOW)
+  useFocusEffect(
+    // biome-ignore lint/correctness/useExhaustiveDependencies: each part's `reload` stays the same
+    useCallback(() => {
+      if (!isCutOff) return
+      const readAll = () => {
+        for (const part of parts) part.reload()
+      }
+      const timer = setInterval(() => today.profile().then(readAll, () => undefined), SIGNAL_AGAIN_MS)
+      return () => clearInterval(timer)
+    }, [isCutOff]),
   )
 }
 

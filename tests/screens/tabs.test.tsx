@@ -330,8 +330,9 @@ test('today: what could not be read is not none', async () => {
   // Without an answer nobody is told to set anything up.
   expect(screen.queryByText(/^Finish setting up/)).toBeNull()
   signal.isBack()
-  press('Retry')
+  // Nobody has to press "Retry" for it.
   await screen.findByText('No jobs on site right now.')
+  expect(screen.queryByText(/^Not all of today/)).toBeNull()
 })
 
 test('whoever has no right to leads, tasks or jobs reads so, and not that there are none', async () => {
