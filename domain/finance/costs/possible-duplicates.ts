@@ -128,8 +128,19 @@ export function likelyDuplicate<Recorded extends BillRow>(
   return null
 }
 
+/**
+ * Whether the cost that a completed order has posted likely stands in for this bill, which names no order. It has the number
+ * and the day of the order, which say nothing of the bill's.
+ */
+export const isLikelyBillOf = (posted: BillRow, bill: BillRow): boolean =>
+  !bill.work_order_id &&
+  bill.project_id === posted.project_id &&
+  billAmount(bill.amount) > 0 &&
+  isSameSupplier(bill, posted) &&
+  amountsWithin(bill, posted, DUPLICATE_AMOUNT_TOLERANCE)
+
 /** "Acme's bill INV-12 for $500.00 ex GST" */
-function billWords(bill: BillRow, nameless: string): string {
+export function billWords(bill: BillRow, nameless = 'this supplier'): string {
   const number = textOf(bill.invoice_number)
   const supplier = textOf(bill.supplier_name) || nameless
   return `${supplier}'s bill${number && ` ${number}`} for ${dollarText(billAmount(bill.amount))} ex GST`
@@ -140,7 +151,7 @@ export function possibleDuplicateHold(
   reason: DuplicateReason,
   { jobName }: { jobName?: string | null } = {},
 ): string {
-  const recorded = `${billWords(bill, 'this supplier')} is already recorded${jobName ? ` on ${jobName}` : ''}`
+  const recorded = `${billWords(bill)} is already recorded${jobName ? ` on ${jobName}` : ''}`
   return `${POSSIBLE_DUPLICATE_PREFIX}: ${recorded}, with ${REASON_WORDS[reason]}. This copy counts nowhere and cannot be approved or paid until someone keeps one — void this copy on Job Costs, or mark it as not a duplicate.`
 }
 

@@ -1,6 +1,7 @@
 import { rollupBudgetLine } from '@/domain/costing/budget-rollup'
 import { isLiveEntry } from '@/domain/costing/order-exposure'
 import { resolveEntryGstFields } from '@/domain/finance/costs/cost-gst'
+import { type BillRow, billWords, isLikelyBillOf } from '@/domain/finance/costs/possible-duplicates'
 import { loadJobTax } from '@/domain/finance/tax/job-tax'
 import { totalOf } from '@/domain/finance/totals'
 import {
@@ -40,7 +41,7 @@ export interface CompletionCost {
   /** What other costs are booked on the order. */
   already_posted: number
   cost_entry_id?: string
-  /** Why it was skipped, or what is wrong with a locked one. */
+  /** Why it was skipped, what is wrong with a locked one, or which bill may be the same money as what was posted. */
   reason?: string
 }
 
@@ -51,7 +52,6 @@ interface Step {
 }
 
 const MOST_STEPS = 6
-const FOREIGN_KEY_VIOLATION = '23503'
 const NOT_REMOVED = 'completion cost could not be removed'
 const UNREADABLE = 'cost entries unreadable'
 
@@ -157,19 +157,34 @@ const failed = (reason: string, again = false) => ({ ...skipped(reason), again }
 async function postEntry(context: WorkOrderContext, order: WorkOrder, target: number): Promise<Change> {
   if (target === 0) return { action: 'none', amount: 0, again: false }
   const { gst, ...entry } = await completionEntry(context, order, target)
+  const reason = await besideBill(context, entry)
   const costs = () => moneyClient(context).from('cost_entries')
   const insert = (values: typeof entry) =>
     surely(
       () => costs().insert(values).select('id').single(),
       () => costs().select('id').eq('id', entry.id).maybeSingle(),
     )
-  let { data, error } = await insert({ ...entry, ...gst })
+  let { data, error } = await insert({ ...entry, ...gst, ...(reason && { hold_reason: reason }) })
   if (isMissingColumnError(error)) ({ data, error } = await insert(entry))
   // Somebody else has just posted it, and looks again now: they see what we saw.
   if (isTakenError(error)) return { action: 'none', amount: target, again: false }
   if (error || !data) return failed(`completion cost insert failed: ${error?.message ?? 'no row'}`)
   await refreshActual(context, [order.budget_line_id])
-  return { action: 'posted', amount: target, cost_entry_id: data.id, again: true }
+  return { action: 'posted', amount: target, cost_entry_id: data.id, again: true, ...(reason && { reason }) }
+}
+
+/**
+ * A bill that was recorded without its order counts beside what the order posts. Nobody can know that they are one, so both
+ * stay, and whoever completes the order, or opens its cost, reads what to do if they are.
+ */
+async function besideBill({ db }: WorkOrderContext, posted: BillRow & { project_id: string }): Promise<string | null> {
+  const { data } = await pagedById(() =>
+    db.from('cost_entries').select('*').eq('project_id', posted.project_id).is('work_order_id', null).gt('amount', 0),
+  )
+  const bill = data?.find((cost) => isLiveEntry(cost) && isLikelyBillOf(posted, cost))
+  return bill
+    ? `${billWords(bill)} counts on this job too, without an order. If it is the bill of this order, match it to the order, or its cost counts twice.`
+    : null
 }
 
 async function completionEntry(context: WorkOrderContext, order: WorkOrder, amount: number) {
@@ -249,13 +264,15 @@ async function changeEntry(
           return { ...left, data: left.data?.length === 0 ? [{ id: entry.id }] : [] }
         },
       )
-    let { data, error } = await remove()
-    if (error?.code === FOREIGN_KEY_VIOLATION) {
-      // A bill that is held as a copy of it stays held, but doesn't keep it here.
-      await surely(() => costs().update({ duplicate_of: null }).eq('duplicate_of', entry.id))
-      ;({ data, error } = await remove())
-    }
+    const { data: held } = await pagedById(() =>
+      context.db.from('cost_entries').select('*').eq('duplicate_of', entry.id),
+    )
+    // Of an order that is billed in full they may be copies of its bills, and stay held. Else they are all there is.
+    const letGo = { duplicate_of: null, ...(order.status !== 'completed' && { hold_reason: null }) }
+    if (held?.length) await surely(() => costs().update(letGo).eq('duplicate_of', entry.id))
+    const { data } = await remove()
     if (!data?.length) return failed(NOT_REMOVED, true)
+    await afterCostChange(context, held ?? [])
   } else {
     const update = (values: Partial<CostEntry>) =>
       surely(() =>
