@@ -7,15 +7,15 @@ import { colors, glass, radius, spacing, type } from '@/components/ui/theme'
 
 const SIZE = 112
 
-export interface PhotoStripProps {
-  photos: readonly PhotoFile[]
-  onRemove: (photo: PhotoFile) => void
+export interface PhotoStripProps<Photo> {
+  photos: readonly Photo[]
+  onRemove: (photo: Photo) => void
   /** Adds a photo. Without it no further one is offered. */
   onAdd?: () => void
   disabled?: boolean
 }
 
-export const PhotoStrip = ({ photos, onRemove, onAdd, disabled }: PhotoStripProps) => (
+export const PhotoStrip = <Photo extends PhotoFile>({ photos, onRemove, onAdd, disabled }: PhotoStripProps<Photo>) => (
   <ScrollView
     horizontal
     showsHorizontalScrollIndicator={false}

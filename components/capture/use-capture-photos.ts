@@ -3,13 +3,14 @@ import { keptIsRead } from '@/client/kept'
 import { type PhotoFile, takePhoto } from '@/client/photos'
 import { photosLeftBehind } from '@/client/picked-images'
 import { errorMessage } from '@/client/requests/api-error'
+import { type AddedPhoto, withUploadId } from '@/components/forms/added-photos'
 import { useIsShown } from '@/components/ui/use-is-shown'
 
 const CAMERA_DELAY_MS = 300
 
 interface PhotoForm {
   isEmpty: boolean
-  add: (key: 'photos', photos: readonly PhotoFile[]) => void
+  add: (key: 'photos', photos: readonly AddedPhoto[]) => void
 }
 
 /** Puts photos into the form. `opensCamera`: the screen begins with one. */
@@ -23,7 +24,7 @@ export function useCapturePhotos(form: PhotoForm, opensCamera: boolean) {
   const addPhotos = async (pick: () => Promise<readonly PhotoFile[]>) => {
     setNoPhotos(null)
     try {
-      const photos = await pick()
+      const photos = (await pick()).map(withUploadId)
       if (photos.length > 0) latest.current.add('photos', photos)
       return photos
     } catch (failure) {

@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react'
 import { entriesApi } from '@/client/entries-api'
-import { type PhotoFile, takePhoto } from '@/client/photos'
+import { takePhoto } from '@/client/photos'
 import { errorMessage } from '@/client/requests/api-error'
-import { newSaveId, stepOf } from '@/client/requests/save-id'
+import { stepOf } from '@/client/requests/save-id'
 import type { PaperPhoto } from '@/components/capture/captured'
+import { withUploadId } from '@/components/forms/added-photos'
 import { useIsShown } from '@/components/ui/use-is-shown'
 import { type CaptureEntryKind, entryFromRead } from '@/domain/documents/entry-state'
 
@@ -73,7 +74,7 @@ export function usePaperPhoto({ kind, projectId, photo, onTaken, onChange }: Pap
     }
   }
 
-  async function readIt(paper: PhotoFile, id: string): Promise<void> {
+  async function readIt(paper: PaperPhoto, id: string): Promise<void> {
     setBusy('reading')
     try {
       onChange(paper, { read: { kind, entry: entryFromRead(kind, await entriesApi.read(id, kind)) } })
@@ -86,7 +87,7 @@ export function usePaperPhoto({ kind, projectId, photo, onTaken, onChange }: Pap
     try {
       const [first] = await takePhoto()
       if (!first || !isShown()) return
-      const taken: PaperPhoto = { ...first, uploadId: newSaveId() }
+      const taken: PaperPhoto = withUploadId(first)
       onTaken(taken)
       await fileAndRead(taken)
     } catch (failure) {

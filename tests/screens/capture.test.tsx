@@ -105,8 +105,8 @@ test('photos whose answer was lost are not there twice once one of them is taken
   await screen.findByText(/^Network error — check your connection\./)
   fireEvent.click(screen.getAllByLabelText('Remove this photo')[1] as HTMLElement)
   press("Add to today's diary")
-  await screen.findByText(/^This was saved before.* It is with the diary of Pier\.$/)
-  expect(await rowsOf('documents')).toHaveLength(2)
+  await screen.findByText("On today's diary")
+  expect(await rowsOf('documents')).toHaveLength(1)
 })
 
 test('a finalised day takes nothing more, and the words stay', async () => {
@@ -644,10 +644,8 @@ test('a photo that was taken anew and left is filed once, whatever happens to th
   fireEvent.click(await screen.findByRole('button', { name: 'The same' }))
   unmount()
   await openApp('/(tabs)/home', { as: 'owner' })
-  fireEvent.click(await screen.findByRole('button', { name: /^Possum Paints/ }))
-  await screen.findByText('change')
   loseAnswer(/\/api\/entries\/upload/)
-  press('Read the receipt')
+  fireEvent.click(await screen.findByRole('button', { name: /^Possum Paints/ }))
   fireEvent.click(await screen.findByRole('button', { name: 'Try the photo again' }))
   await waitFor(() => expect(textIn('Amount paid')).toBe('47'))
   expect(textIn('Supplier')).toBe('Possum Paints')
