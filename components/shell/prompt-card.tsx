@@ -15,13 +15,7 @@ export interface PromptCardProps {
 export function PromptCard({ title, onLeave, children }: PromptCardProps) {
   const [hasCome, setHasCome] = useState(false)
   // Phones give their back button to the modal, browsers to whoever listens.
-  useEffect(
-    () =>
-      onBackButton(() => {
-        onLeave()
-      }),
-    [onLeave],
-  )
+  useEffect(() => onBackButton(onLeave), [onLeave])
   // An iPhone opens nothing over a modal that still fades away: the camera after an answer would never come.
   const goesAtOnce = hasCome && Platform.OS === 'ios'
   return (

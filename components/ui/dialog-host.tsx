@@ -26,9 +26,7 @@ export function DialogHost() {
   useEffect(() => {
     if (!dialog) return
     // A browser's back button would change the screen behind the question. Phones give it to the modal.
-    return onBackButton(() => {
-      leave(dialog)
-    })
+    return onBackButton(() => leave(dialog))
   }, [dialog])
 
   if (!dialog) return null

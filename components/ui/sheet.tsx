@@ -118,15 +118,7 @@ function OpenSheet({ title, subtitle, onClose, children, fault, footer }: Omit<S
 function useBackButton(onClose: () => void): void {
   const close = useRef(onClose)
   close.current = onClose
-  useFocusEffect(
-    useCallback(
-      () =>
-        onBackButton(() => {
-          close.current()
-        }),
-      [],
-    ),
-  )
+  useFocusEffect(useCallback(() => onBackButton(() => close.current()), []))
 }
 
 function useSlide(): Animated.Value {

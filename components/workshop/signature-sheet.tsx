@@ -48,9 +48,7 @@ function OpenSheet({ title, onCancel, onDone }: Omit<SignatureSheetProps, 'visib
   useEffect(() => {
     Keyboard.dismiss()
     // A browser's back button would change the screen behind. Phones give it to the modal.
-    return onBackButton(() => {
-      cancel.current()
-    })
+    return onBackButton(() => cancel.current())
   }, [])
 
   const pointOf = ({ nativeEvent }: GestureResponderEvent): Point => ({
