@@ -39,18 +39,24 @@ export function throwPlain(failure: unknown): never {
 
 /** The second sentence about a save that can be sent again under the same id (`client/requests/save-id.ts`). */
 export const SAVED_ONLY_ONCE = 'It may have gone through. Try again to be sure: it is saved only once.'
+const KEPT = 'Until then it is safe, and waits on Today.'
 
-/** Failures of saves that nobody answered, or not in a way that the phone could read. */
-const unansweredSaves = new WeakSet<object>()
+/** What is said of saves that nobody answered, or not in a way that the phone could read. */
+const unansweredSaves = new WeakMap<object, string>()
 
-/** Gives the failure back. If it may have been saved all the same, its sentence says so from then on. */
-export function asFailedSave(failure: unknown): unknown {
+/**
+ * Gives the failure back. If it may have been saved all the same, its sentence says so from then on. `isKept`: it stands in
+ * a form, which stays.
+ */
+export function asFailedSave(failure: unknown, isKept = false): unknown {
   const isUnanswered =
     isLostConnection(failure) ||
     failure instanceof SyntaxError ||
     (failure instanceof Error && [TOO_SLOW, UNREADABLE].includes(failure.message)) ||
     (failure instanceof ApiError && failure.status >= 500)
-  if (isUnanswered) unansweredSaves.add(failure as object)
+  if (isUnanswered && !unansweredSaves.has(failure as object)) {
+    unansweredSaves.set(failure as object, isKept ? `${SAVED_ONLY_ONCE} ${KEPT}` : SAVED_ONLY_ONCE)
+  }
   return failure
 }
 
@@ -117,8 +123,8 @@ export const plainSentence = (message: string): string =>
 
 /** The sentence a screen shows for any failure. This is the one place where failures become words for a person. */
 export function errorMessage(failure: unknown): string {
-  const isUnansweredSave = typeof failure === 'object' && failure !== null && unansweredSaves.has(failure)
-  return isUnansweredSave ? `${reasonOf(failure)} ${SAVED_ONLY_ONCE}` : reasonOf(failure)
+  const unanswered = typeof failure === 'object' && failure !== null && unansweredSaves.get(failure)
+  return unanswered ? `${reasonOf(failure)} ${unanswered}` : reasonOf(failure)
 }
 
 /** The words of a failure for a screen that says by itself what may have become of a save. */

@@ -19,8 +19,9 @@ export function connectionMessage(failure: unknown): string {
  */
 export function savingMessage(failure: unknown, isKept = false): string {
   const message = errorMessage(asFailedSave(failure))
-  if (!message.endsWith(SAVED_ONLY_ONCE)) return message
-  const reason = message.slice(0, -SAVED_ONLY_ONCE.length).trim()
+  const at = message.indexOf(SAVED_ONLY_ONCE)
+  if (at < 0) return message
+  const reason = message.slice(0, at).trim()
   const kept = isKept ? 'Everything you typed is still here. ' : ''
-  return `${isConnection(reason) ? 'No connection.' : reason} ${kept}${SAVED_ONLY_ONCE}`
+  return `${isConnection(reason) ? 'No connection.' : reason} ${kept}${message.slice(at)}`
 }

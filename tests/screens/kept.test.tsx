@@ -76,7 +76,7 @@ test('a defect with photos that found no signal waits with its job, over a resta
   press('Log defect')
   await screen.findByText(/^Network error — check your connection\./)
   press('Back')
-  await screen.findByText(/^Network error — check your connection\..* It waits with the defects of Pier\.$/)
+  await screen.findByText('It waits with the defects of Pier.')
   press('OK')
 
   await comeBack(`/project/${job.id}/defects`)
