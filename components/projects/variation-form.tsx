@@ -1,11 +1,10 @@
 import { StyleSheet, Text, View } from 'react-native'
 import { FigureField } from '@/components/forms/figure-field'
-import { FixFirst } from '@/components/forms/fix-first'
 import { Button, Eyebrow, Field, FilterPills, GlassPane } from '@/components/ui'
 import { useTextScale } from '@/components/ui/text-scale'
 import { spacing, type } from '@/components/ui/theme'
 import { VARIATION_REASON_LABEL, VARIATION_REASONS } from '@/domain/projects/variation-statuses'
-import { areCosts, COST_OPTIONS, type VariationForm as Form } from './variations-model'
+import { COST_OPTIONS, type VariationForm as Form } from './variations-model'
 
 const REASON_PILLS = VARIATION_REASONS.map((id) => ({ id, label: VARIATION_REASON_LABEL[id] }))
 
@@ -72,12 +71,11 @@ export function VariationForm({ form, sending, onChange, onSubmit }: VariationFo
         Tarnel adds the job's margin and numbers it. It starts as a draft — price it properly on the web before it goes
         to the client.
       </Text>
-      <FixFirst when={!areCosts(form)} />
       <Button
         variant="accent"
         label="Raise it"
         loading={sending}
-        disabled={form.title.trim() === '' || !areCosts(form)}
+        disabled={form.title.trim() === ''}
         onPress={onSubmit}
         style={styles.submit}
       />
