@@ -4,6 +4,7 @@ import { errorMessage, NO_CONNECTION } from '@/client/requests/api-error'
 import { secureSessionStorage } from '@/client/requests/session-storage'
 import { accessToken, heldSession } from '@/client/requests/signed-in'
 import { supabase } from '@/client/requests/supabase'
+import { web } from '@/client/requests/web'
 import { endSession, signOutOfThisPhone, signOutsAreTold } from '@/client/sign-out'
 import { today } from '@/client/today'
 
@@ -279,6 +280,27 @@ test('a token that holds for hours more by a clock that was slow, or was put bac
   vi.setSystemTime(Date.now() - HOURS)
   expect(await accessToken()).toBe(newToken())
   await vi.advanceTimersByTimeAsync(40_000)
+})
+
+test('once the clock was put back a little, a token that has ended is renewed when it is refused', async () => {
+  let serviceTime = Date.now()
+  const ends = (token: string) => JSON.parse(atob(token.split('.')[1] ?? '')).exp * 1000
+  vi.stubGlobal('fetch', async (address: string, init: RequestInit) => {
+    const token = new Headers(init.headers).get('authorization')?.slice(7) ?? ''
+    if (!address.includes('/auth/')) {
+      return ends(token) > serviceTime ? Response.json([]) : Response.json({ message: 'JWT expired' }, { status: 401 })
+    }
+    const iat = Math.floor(serviceTime / 1000)
+    const access_token = `e30.${btoa(JSON.stringify({ iat, exp: iat + 3600 })).replaceAll('=', '')}.c2ln`
+    return Response.json({ access_token, refresh_token: 'r', expires_in: 3600, user: { id: 'sam' } })
+  })
+  for (const ask of [() => supabase.from('projects').select('id').throwOnError(), () => web('/api/tasks')]) {
+    await supabase.auth.signInWithPassword({ email: 'sam@firm.test', password: 'x' })
+    serviceTime += 3_700_000
+    vi.setSystemTime(Date.now() + 600_000)
+    await ask()
+  }
+  await endSession()
 })
 
 test('a read gets over a lost moment of signal; without any it fails after a second, in plain words', async () => {

@@ -7,12 +7,12 @@ import {
   type Session,
 } from '@supabase/supabase-js'
 import { onFrontChange } from '@/client/platform/app-state'
-import { errorMessage, NO_CONNECTION, throwPlain } from '@/client/requests/api-error'
+import { errorMessage, fieldOf, NO_CONNECTION, throwPlain } from '@/client/requests/api-error'
 import { departuresSoFar, forAsker, noteSignedIn, noteSignedOut, onGone } from '@/client/requests/asker'
 import { SUPABASE_ANON_KEY, SUPABASE_URL } from '@/client/requests/build-settings'
 import { createListeners } from '@/client/requests/listeners'
 import { claimsOf, secureSessionStorage, sessionKeptBy } from '@/client/requests/session-storage'
-import { isOwnRefusal, isPage, isPutOff, timedFetch } from '@/client/requests/timed-fetch'
+import { isOwnRefusal, isPage, isPutOff, isRedirect, timedFetch } from '@/client/requests/timed-fetch'
 import type { Schema } from '@/domain/shared/tables'
 
 /** The token of a session holds for an hour, and is then renewed. Without a signal that fails, which signs nobody out. */
@@ -75,13 +75,36 @@ async function isCutOff(address: string, answer: Response, method = 'GET'): Prom
 
 const addressOf = (input: RequestInfo | URL): string => (input instanceof Request ? input.url : String(input))
 
+/**
+ * Where the phone's clock was put back, a token may have ended that still holds by it. Whoever was refused for that asks
+ * once more with the token that this gives.
+ */
+export async function renewedAfter(answer: Response): Promise<string | null> {
+  if (answer.status !== 401 && !isRedirect(answer)) return null
+  const asked = answer.clone().json()
+  const refusal: unknown = await asked.catch(() => null)
+  // A crew member's pass for the day is no session.
+  if (/_pass$/.test(String(fieldOf(refusal, 'code')))) return null
+  const { data } = await supabase.auth.refreshSession()
+  return data.session?.access_token ?? null
+}
+
+async function sendWithToken(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+  const answer = await timedFetch(input, init)
+  const token = addressOf(input).includes('/auth/v1/') ? null : await renewedAfter(answer)
+  if (!token) return answer
+  const headers = new Headers(init?.headers)
+  headers.set('authorization', `Bearer ${token}`)
+  return timedFetch(input, { ...init, headers })
+}
+
 async function send(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
   const address = addressOf(input)
   try {
     if (await isSentAsNobody(address, init?.headers)) throw new TypeError(NO_CONNECTION)
     const held = await renewedElsewhere(address, init?.body)
     if (held) return new Response(JSON.stringify(held))
-    const answer = await timedFetch(input, init).catch(throwPlain)
+    const answer = await sendWithToken(input, init).catch(throwPlain)
     if (answer.ok && (isPage(answer) || (await isCutOff(address, answer, init?.method)))) {
       throw new TypeError(NO_CONNECTION)
     }

@@ -328,7 +328,7 @@ test.each([
     write(field, 'Door rubs')
     loseAnswer(new RegExp(`${job.id}/${place}$`))
     press(save)
-    await screen.findByText(/It may have gone through\. Try again to be sure: it is saved only once\. Until then it is safe/)
+    await screen.findByText(/It may have gone through\..* Until then it is safe, and waits on Today\.$/)
     press('OK')
     write(field, 'Door rubs a lot')
     press(save)
