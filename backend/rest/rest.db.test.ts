@@ -258,6 +258,7 @@ describe('writing', () => {
       .from('project_tasks')
       .insert(rows, { defaultToNull: false })
       .select('title, details, priority')
+      .order('title')
     expect(data).toEqual([
       { title: 'a', details: 'x', priority: 'medium' },
       { title: 'b', details: null, priority: 'high' },

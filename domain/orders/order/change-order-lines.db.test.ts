@@ -145,11 +145,8 @@ describe('changing lines', () => {
   })
 
   test('received goods stay on the order, and so does all else then', async () => {
-    const { row, lines } = await issued({ lines: [line('Board', 300), line('Cable', 100)] })
-    await firm.admin
-      .from('work_order_lines')
-      .update({ received_qty: 1 })
-      .eq('id', lines[0]?.id ?? '')
+    const { row } = await issued({ lines: [line('Board', 300), line('Cable', 100)] })
+    await firm.admin.from('work_order_lines').update({ received_qty: 1 }).eq('description', 'Board')
     await expect(setWorkOrderLines(manager, row.id, [])).rejects.toThrow(
       'A line that has already been received cannot be taken off the order (Board) — undo the goods receipt first, or raise a variation.',
     )
