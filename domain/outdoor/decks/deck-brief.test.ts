@@ -77,10 +77,9 @@ describe('what it says of words that it replaces', () => {
 })
 
 test('a limit on the posts that was given in metres is told, and not used', () => {
-  const { brief, uncovered } = settle({ maxPostSpacing: 1.8 })
-  expect(brief.maxPostSpacing).toBeNull()
-  expect(uncovered.warnings).toEqual([expect.stringMatching(/^Posts cannot stand 1\.8 mm apart/)])
-  expect(settle({ maxPostSpacing: 500 })).toMatchObject({ brief: { maxPostSpacing: 500 }, uncovered: { warnings: [] } })
+  const { brief, warnings } = settle({ maxPostSpacing: 1.8 })
+  expect([brief.maxPostSpacing, warnings]).toEqual([null, [expect.stringMatching(/^Posts cannot stand 1\.8 mm apart/)]])
+  expect(settle({ maxPostSpacing: 500 })).toMatchObject({ brief: { maxPostSpacing: 500 }, warnings: [] })
 })
 
 describe('joist spacing', () => {

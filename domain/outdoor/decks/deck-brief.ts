@@ -182,12 +182,10 @@ export interface DeckTerms {
   engineer: string[]
   warnings: string[]
   notes: string[]
-  /** What no table or check covers. It stands after all else that is said. */
-  uncovered: Pick<DeckTerms, 'engineer' | 'warnings'>
 }
 
 /** What has to be said, in the order in which it comes up. */
-type Messages = Pick<DeckTerms, 'engineer' | 'warnings' | 'notes' | 'uncovered'>
+type Messages = Pick<DeckTerms, 'engineer' | 'warnings' | 'notes'>
 
 // Words
 
@@ -290,10 +288,10 @@ function settleJoistSpacing(
 export const USUAL_POST_BREADTH = 90
 
 /** Posts can't stand closer than they are wide: such a cap caps nothing. It was probably given in metres. */
-function settlePostSpacing({ maxPostSpacing }: DeckBrief, { uncovered }: Messages): number | null {
+function settlePostSpacing({ maxPostSpacing }: DeckBrief, { warnings }: Messages): number | null {
   if (typeof maxPostSpacing !== 'number' || maxPostSpacing <= 0) return null
   if (maxPostSpacing >= USUAL_POST_BREADTH) return maxPostSpacing
-  uncovered.warnings.push(
+  warnings.push(
     `Posts cannot stand ${maxPostSpacing} mm apart — the limit on their spacing is not used; give it in mm.`,
   )
   return null
@@ -384,7 +382,7 @@ function deadLoadOf(board: DeckBoard, { engineer }: Messages): number {
 // All
 
 export function settleDeck(brief: DeckBrief): DeckTerms {
-  const messages: Messages = { engineer: [], warnings: [], notes: [], uncovered: { engineer: [], warnings: [] } }
+  const messages: Messages = { engineer: [], warnings: [], notes: [] }
   const board = settleBoard(brief, messages)
   const foundation = wordOf(FOUNDATIONS, brief.foundation, 'stumps')
   const subframe = settleSubframe(brief, foundation, messages)

@@ -30,8 +30,7 @@ function closeSite(draft: DeckDraft, heightMax: number): void {
   }
   const asked = draft.brief.site?.siteClass
   if (isOneOf(DEEP_SITE_CLASSES, asked) && draft.foundation !== 'pedestals') {
-    addEngineer(
-      draft.uncovered,
+    draft.uncovered.push(
       `Site class ${asked} (deep-seated movement): the footings were only sized as for class ${siteClass} — the engineer designs them.`,
     )
   }
@@ -99,9 +98,8 @@ function closeBoards({ board, joistSpacing, spanLimit, pattern, fixing, notes, w
 }
 
 function closeUncovered(draft: DeckDraft): void {
-  const { uncovered, warnings } = draft
-  warnings.push(...uncovered.warnings, ...overloadedPiles(draft), ...deckFaults(draft), ...openStairs(draft))
-  for (const item of uncovered.engineer) addEngineer(draft, item)
+  draft.warnings.push(...overloadedPiles(draft), ...deckFaults(draft), ...openStairs(draft))
+  for (const item of draft.uncovered) addEngineer(draft, item)
 }
 
 /** Heights in mm; the advice is what was said on durability. */

@@ -74,6 +74,8 @@ export interface BalustradeTerms {
 }
 
 export interface DeckDraft extends DeckTerms {
+  /** For the engineer: what no table or check covers. It is told after all else. */
+  uncovered: string[]
   zones: DeckZone[]
   pieces: DeckPiece[]
   boards: LaidBoard[]
@@ -101,7 +103,7 @@ export function startDraft(terms: DeckTerms): DeckDraft {
     engineer: [...terms.engineer],
     warnings: [...terms.warnings],
     notes: [...terms.notes],
-    uncovered: { engineer: [...terms.uncovered.engineer], warnings: [...terms.uncovered.warnings] },
+    uncovered: [],
     zones: [],
     pieces: [],
     boards: [],

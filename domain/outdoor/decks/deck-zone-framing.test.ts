@@ -59,7 +59,7 @@ describe('joists and bearers', () => {
     const { zone, checks, uncovered } = framed({ subframe: 'steel', use: 'commercial' })
     expect(zone.bearerLines).toEqual([])
     expect(checks.map(({ id }) => id)).toEqual(['A-joist'])
-    expect(uncovered.engineer).toEqual([expect.stringMatching(/bearers are missing from the design; the engineer/)])
+    expect(uncovered).toEqual([expect.stringMatching(/bearers are missing from the design; the engineer/)])
   })
 })
 
@@ -106,14 +106,14 @@ describe('heights', () => {
 
   test('joists that only hold when they run on, or hang over, are the engineer’s once they hang between bearers', () => {
     const brief = { sections, mount: 'island', width: 5460 }
-    expect(framed({ ...brief, height: 1000, site: { slopeAway: 0 } }).uncovered.engineer).toEqual([])
+    expect(framed({ ...brief, height: 1000, site: { slopeAway: 0 } }).uncovered).toEqual([])
     const { zone, checks, uncovered } = framed({ ...brief, height: 400 })
     expect(zone).toMatchObject({ flush: true, joistSpans: [2670, 2670] })
     expect(checks[0]).toMatchObject({ status: 'pass' })
-    expect(uncovered.engineer).toEqual([
+    expect(uncovered).toEqual([
       expect.stringMatching(/hung between them each spans alone and fails \(span 2670 vs 2200/),
     ])
-    expect(framed({ height: 400, mount: 'freestanding' }).uncovered.engineer).toEqual([
+    expect(framed({ height: 400, mount: 'freestanding' }).uncovered).toEqual([
       expect.stringMatching(/cannot carry the 300 mm of deck beyond them/),
     ])
   })

@@ -1,7 +1,7 @@
 import { checkJoist, type FramingArrangement, findArrangement } from '@/domain/outdoor/decks/deck-arrangement'
 import { DECK_BLOCK_HEIGHT, type SettledZone, STIRRUP_CLEARANCE } from '@/domain/outdoor/decks/deck-brief'
 import { checkJoistCantilever } from '@/domain/outdoor/decks/deck-cantilever'
-import { addEngineer, addZone, type DeckDraft, type ZoneFramingAids } from '@/domain/outdoor/decks/deck-draft'
+import { addZone, type DeckDraft, type ZoneFramingAids } from '@/domain/outdoor/decks/deck-draft'
 import { joistPieces, layJoistLines } from '@/domain/outdoor/decks/deck-joist-lines'
 import { layCornerWrap, layLedger } from '@/domain/outdoor/decks/deck-ledgers'
 import { framePedestalZone } from '@/domain/outdoor/decks/deck-pedestals'
@@ -23,8 +23,7 @@ function adoptArrangement(draft: DeckDraft, ground: ZoneGround, arrangement: Fra
   const { b0, bN, L, houseSupport, settled } = ground
   draft.checks.push(jCheck, ...bearers.checks)
   if (bearers.isBroken) {
-    addEngineer(
-      draft.uncovered,
+    draft.uncovered.push(
       `Zone ${settled.key}: ${bearers.s.label} bearers cannot carry this deck even with a post every 600 — bearers are missing from the design; the engineer designs them.`,
     )
   }
@@ -56,15 +55,13 @@ function checkHungJoists(draft: DeckDraft, frame: ZoneFrame): void {
   const { settled, joist, joistSpan, joistOk, cantilever } = frame
   const single = checkJoist(draft, frame, { section: joist, span: joistSpan, continuous: false })
   if (joistOk && single.status === 'fail') {
-    addEngineer(
-      draft.uncovered,
+    draft.uncovered.push(
       `Zone ${settled.key}: ${joist.label} joists hold where they run over the bearers, but hung between them each spans alone and fails (${single.governing}) — the engineer sizes them.`,
     )
   }
   const overhang = Math.max(cantilever.back, cantilever.front)
   if (overhang > EDGE_INSET) {
-    addEngineer(
-      draft.uncovered,
+    draft.uncovered.push(
       `Zone ${settled.key}: joists hung between the bearers cannot carry the ${overhang} mm of deck beyond them — the engineer details the overhang.`,
     )
   }

@@ -28,7 +28,7 @@ test.each([
   [301, 1],
 ])('a chamfer of %d beside an arc that leaves 300 of the side', (x0z0, folded) => {
   const { uncovered } = framed({ width: 1800, chamfer: { x0z0 }, arc: { edge: 'front', rise: 1500 } })
-  const items = uncovered.engineer.filter((text) => text.includes('a chamfer reaches past the end of the arc'))
+  const items = uncovered.filter((text) => text.includes('a chamfer reaches past the end of the arc'))
   expect(items).toHaveLength(folded)
 })
 

@@ -64,8 +64,7 @@ function settleArc(draft: DeckDraft, settled: SettledZone): ArcGeometry | null {
 
 function reportFold({ uncovered }: DeckDraft, settled: SettledZone, outline: readonly PlanPoint[]): void {
   if (!isFolded(outline, settled)) return
-  addEngineer(
-    uncovered,
+  uncovered.push(
     `Zone ${settled.key}: a chamfer reaches past the end of the arc, so nothing could be framed or boarded — make one of them smaller, or the engineer designs the zone.`,
   )
 }
