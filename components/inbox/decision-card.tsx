@@ -12,6 +12,7 @@ import { groupOf } from '@/components/ui/screen-reader'
 import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, radius, type } from '@/components/ui/theme'
 import type { MoneyProposal } from '@/domain/inbox/money-proposal-kinds'
+import { isUrgentProposal } from '@/domain/inbox/money-proposal-summaries'
 import { ago, money } from '@/domain/shared/format'
 import { isRecord } from '@/domain/shared/schema'
 import { textOf } from '@/domain/shared/texts'
@@ -30,6 +31,8 @@ export interface DecisionCardProps {
 export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
   const [busy, setBusy] = useState<'approve' | 'reject' | null>(null)
   const textScale = useTextScale()
+  // One of those that Today counts: of what the person can decide.
+  const isUrgent = !p.decision_gate && isUrgentProposal(p, new Date())
   // Side by side while each has room for its icon and its word, which alone grows.
   const button = [styles.button, { flexBasis: 46 + 56 * textScale }]
 
@@ -68,7 +71,9 @@ export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
     >
       <View style={styles.head}>
         <View style={[styles.texts, { flexBasis: 180 * textScale }]}>
-          <Eyebrow>{[proposalKindLabel(p.kind), projectName].filter(Boolean).join(' · ')}</Eyebrow>
+          <Eyebrow color={isUrgent ? colors.warningFg : undefined}>
+            {[isUrgent && 'urgent', proposalKindLabel(p.kind), projectName].filter(Boolean).join(' · ')}
+          </Eyebrow>
           <Text style={styles.summary}>{p.summary}</Text>
         </View>
         {p.amount !== null && <Num color={colors.textPrimary}>{money(p.amount)}</Num>}

@@ -397,6 +397,7 @@ test('today and the inbox count the same decisions, and no unread notice is left
   await propose('Approve the bill of Marlin', 'Approve the bill of Skylark')
   await firm.backend.asService(async (sql) => {
     await sql.query("update platform.money_proposals set status = 'approved' where amount = 200")
+    await sql.query("update platform.money_proposals set expires_at = '2026-03-11T00:00:00Z' where amount = 100")
     // More than one list brings.
     await sql.query(
       `insert into platform.money_proposals (organisation_id, kind, amount, summary, created_at, expires_at)
@@ -406,8 +407,9 @@ test('today and the inbox count the same decisions, and no unread notice is left
   })
   for (let at = 0; at < 70; at++) await notice(`Notice ${at}`)
   await openApp('/home', { as: 'owner' })
-  fireEvent.click(await screen.findByText('102 waiting on you'))
+  fireEvent.click(await screen.findByText('102 waiting on you · 1 urgent'))
   await screen.findByText('decide · 102')
+  screen.getByText('urgent · approve a bill')
   // On Today, and here.
   expect(screen.getAllByText('$1,110')).toHaveLength(2)
   fireEvent.click(screen.getByText('Updates'))
