@@ -34,11 +34,15 @@ import type { CustomField } from '@/domain/crm/pipelines/custom-fields'
 import type { PipelineSetup } from '@/domain/crm/pipelines/pipeline-setup'
 import { counted } from '@/domain/shared/texts'
 
+const NEW_LEAD = 'new lead'
+
 export default function QuickAddScreen() {
   const { pipeline } = useParams<{ pipeline?: string }>()
   const readSetup = () => unlessWithheld('crm', crmApi.pipelineSetup, ({ builtIn }) => builtIn)
   const setup = useLoad(readSetup, [pipeline], { once: true })
   const mayAdd = useRights()('crm.edit')
+  // Whoever lost that right still sees what was to be sent before.
+  const { firstSent } = useForm(NEW_LEAD, EMPTY_LEAD)
   return (
     <Screen>
       <Header
@@ -49,7 +53,7 @@ export default function QuickAddScreen() {
       />
       <LoadedArea name="Leads" from={setup}>
         {(found) =>
-          mayAdd ? (
+          mayAdd || firstSent ? (
             <QuickAdd setup={found} shownPipelineId={pipeline} />
           ) : (
             <EmptyState icon="lock-closed-outline" title="You can't add leads" body={ASK_ADMIN} />
@@ -75,7 +79,7 @@ async function readWholeSetup(): Promise<PipelineSetup> {
 
 function QuickAdd({ setup, shownPipelineId }: { setup: PipelineSetup; shownPipelineId?: string }) {
   const isInFront = useIsInFront()
-  const form = useForm('new lead', EMPTY_LEAD)
+  const form = useForm(NEW_LEAD, EMPTY_LEAD)
   const [errors, setErrors] = useState<readonly string[]>([])
   const tellFault = useSaveFault((fault) => setErrors([fault]))
   const [choseHere, setChoseHere] = useState(false)

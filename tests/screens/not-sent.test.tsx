@@ -15,7 +15,7 @@ import { EMPTY_RFI } from '@/components/projects/rfis-model'
 import { EMPTY_VARIATION } from '@/components/projects/variations-model'
 import { NO_NOTE } from '@/components/workshop/site-notes'
 import { failNext, holdAnswers, openApp } from '@/tests/screens/app'
-import { FORMS, fillInForm, openForm } from '@/tests/screens/every-form'
+import { FORMS, fillInForm, openForm, type TestedForm } from '@/tests/screens/every-form'
 import { currentFirm } from '@/tests/screens/requests'
 
 /** What found no signal is on Today, and a tap leads back to it. */
@@ -101,6 +101,42 @@ test.each(FORMS)('a tap on Today brings back what found no signal: $at, $opensWi
   const [row] = await screen.findAllByRole('button', { name: (name) => name.startsWith(what) })
   fireEvent.click(row as HTMLElement)
   for (const value of typed) await screen.findAllByDisplayValue(value)
+  emptyForm(keptAs, id)
+})
+
+const AREAS = ['projects', 'crm', 'drawings', 'defects']
+const LOST = ['/project/JOB/defects', '/project/JOB/rfi/RFI', '/project/JOB/diary', '/leads/new']
+
+test.each(LOST)('whoever may not send it any more reads it all the same, and why it is not taken: %s', async (at) => {
+  const { add, admin, people } = currentFirm()
+  const grant = (rights: string[]) => ({ grants: AREAS.flatMap((area) => rights.map((right) => `${area}.${right}`)) })
+  await admin.from('member_grants').delete().eq('user_id', people.crew)
+  await add('member_grants', { user_id: people.crew, ...grant(['view', 'edit']) })
+  const form = FORMS.find((one) => one.at === at) as TestedForm
+  await openForm({ at, as: 'crew' })
+  await fillInForm(form)
+  const typed = screen.getAllByRole<HTMLInputElement>('textbox').flatMap(({ value }) => value || [])
+  const send = fetch
+  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
+    if (init?.method && init.method !== 'GET') throw new TypeError('Failed to fetch')
+    return send(input, init)
+  })
+  press(form.sendsWith)
+  await waitFor(() => expect(notSent()).toHaveLength(1))
+  act(() => currentDialog()?.settle(null))
+  vi.stubGlobal('fetch', send)
+  const [{ id, what, keptAs = '' }] = notSent() as [NotSent]
+
+  await admin
+    .from('member_grants')
+    .update(grant(['view']))
+    .eq('user_id', people.crew)
+  act(() => router.replace('/(tabs)/home'))
+  fireEvent.click(await screen.findByRole('button', { name: (name) => name.startsWith(what) }))
+  for (const value of typed) await screen.findAllByDisplayValue(value)
+  fireEvent.click(await screen.findByRole('button', { name: form.sendsWith }))
+  await screen.findByText(/^You don't have permission to/)
+  act(() => currentDialog()?.settle(null))
   emptyForm(keptAs, id)
 })
 

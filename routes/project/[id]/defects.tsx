@@ -45,8 +45,7 @@ export default function DefectsScreen() {
     setOpen(false)
     setFilter('open')
   })
-  const [wantsForm, setOpen] = useFormOpen(form)
-  const isOpen = mayEdit && wantsForm
+  const [isOpen, setOpen] = useFormOpen(form, mayEdit)
   const list = useRef<FlatList<Defect>>(null)
 
   const rows = defects.data && filterDefects(defects.data, filter)

@@ -81,9 +81,7 @@ export default function DiaryScreen() {
                       This day is finalised — the record is frozen. Revision notes are added on the web.
                     </Text>
                   )}
-                  {id && page.me.can_write && (
-                    <AddToToday projectId={id} projectName={name} diary={diary} shown={shown} />
-                  )}
+                  {id && <AddToToday projectId={id} projectName={name} diary={diary} shown={shown} />}
                 </GlassPane>
                 <SectionLabel>earlier</SectionLabel>
                 {earlier.length === 0 ? (
@@ -171,9 +169,9 @@ function AddToToday({ projectId, projectName, diary, shown }: AddToTodayProps) {
   const { form: tapped } = useParams<{ form?: string }>()
   const begun = formToShow(FORMS, (form) => nameOf(form.kind), tapped)
   if (opened === undefined && begun) setOpened(begun.kind)
-  // A finalised day takes nothing more. What waits stays in sight: it may belong to another day.
-  const isFinal = shown.todayEntry?.status === 'final'
-  const kind = isFinal && (!opened || forms[opened].isEmpty) ? begun?.kind : opened
+  // Nothing more is added to a finalised day, nor by whoever may not write. What waits stays in sight.
+  const isClosed = shown.todayEntry?.status === 'final' || !shown.page.me.can_write
+  const kind = isClosed && (!opened || forms[opened].isEmpty) ? begun?.kind : opened
   const { ensureToday, lateEntry, add } = useEntries({ projectId, diary, shown })
 
   const submit = async () => {
@@ -199,7 +197,7 @@ function AddToToday({ projectId, projectName, diary, shown }: AddToTodayProps) {
 
   return (
     <>
-      {!isFinal && (
+      {!isClosed && (
         <View style={styles.quick}>
           {FORMS.map((quick) => (
             <QuickButton

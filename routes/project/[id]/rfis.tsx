@@ -39,8 +39,7 @@ export default function RfisScreen() {
     setOpen(false)
     setFilter('open')
   })
-  const [wantsForm, setOpen] = useFormOpen(form)
-  const isOpen = mayAdd && wantsForm
+  const [isOpen, setOpen] = useFormOpen(form, mayAdd)
   const list = useRef<FlatList<Rfi>>(null)
   const today = localDay()
   // It was raised when it found no signal: sent again, it is the same one, also on another day.

@@ -45,8 +45,7 @@ export default function VariationsScreen() {
     setOpen(false)
     setFilter('all')
   })
-  const [wantsForm, setOpen] = useFormOpen(form)
-  const isOpen = mayAdd && wantsForm
+  const [isOpen, setOpen] = useFormOpen(form, mayAdd)
   const [expanded, setExpanded] = useState<string | null>(null)
   // Its status decides which buttons a variation has.
   useMoves(

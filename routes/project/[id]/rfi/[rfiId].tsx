@@ -57,7 +57,8 @@ export default function RfiScreen() {
   const [chosenForm, setChosenForm] = useState<RfiForm | null>()
   const begunForm = formToShow(RFI_FORMS, (form) => formOfRfi(form, rfiId), tapped)
   if (chosenForm === undefined && begunForm) setChosenForm(begunForm)
-  const openForm = mayEdit && chosenForm
+  // Whoever lost that right still sees what was to be sent before.
+  const openForm = chosenForm && (mayEdit || (chosenForm === 'respond' ? answer : close).firstSent) && chosenForm
   const column = useRef<ScrollView>(null)
   const hasJustOpened = useRef(tapped !== undefined)
 
