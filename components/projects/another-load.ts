@@ -6,7 +6,7 @@ import type { Seen } from '@/domain/shared/seen'
 export const isBookedAlready = (failure: unknown): failure is ApiError =>
   failure instanceof ApiError && failure.code === BOOKED_ALREADY
 
-const ANSWERS = [{ label: 'Another one' }, { label: 'The same' }]
+const ANSWERS = [{ label: 'Book it too' }, { label: 'The same' }]
 
 /**
  * Of one truck one person may open the order and another photograph the docket. Whoever is second says whether theirs is

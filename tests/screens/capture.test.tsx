@@ -579,7 +579,7 @@ test('after a lost answer the next receipt is recorded at once, and not taken fo
 test.each([
   { answer: 'The same', says: /^This was saved before/, deliveries: 1 },
   // It turns out to have the same number, and they hear what is booked by it.
-  { answer: 'Another one', next: 'Another one', says: 'Delivery recorded', deliveries: 2 },
+  { answer: 'Another one', next: 'Book it too', says: 'Delivery recorded', deliveries: 2 },
   { answer: 'Another one', next: 'The same', says: 'Booked before', deliveries: 1 },
 ])('a docket whose answer was lost, and a new photo: $answer, $next', async ({ answer, next, says, deliveries }) => {
   const shoot = (uri: string) =>

@@ -263,7 +263,7 @@ test('a truck that a colleague has booked before is booked again only by who say
   await waitFor(() => expect(quantity('Studs').value).toBe('60'))
   type('Studs', '40')
   type('Nails', '')
-  await answer('Another one')
+  await answer('Book it too')
   await screen.findByText('Partial receipt recorded')
   expect(await booked()).toEqual({ received: [80, 0], receipts: 2 })
 })
