@@ -16,41 +16,55 @@ export function photoFile({ uri, type, name }: PickedImage, index: number): File
   }
 }
 
-/** The key under which it is stored who asked for photos last. */
-const ASKED_BY = 'tarnel.photosAskedBy'
+/** Where photos go to. All but those for the chat are Capture's. */
 type Asker = 'chat' | 'capture'
 
-const personIn = (words: string) => words.split(' ')[1]
-const inWords = async (asker: Asker): Promise<string> => `${asker} ${await signedInUserId().catch(() => null)}`
+interface Asked {
+  asker: Asker
+  person: string | null
+  since: number
+}
+
+/** The key under which it stands who asks for photos, for as long as they take them. */
+const ASKED = 'tarnel.photosAsked'
+const STARTED = Date.now()
+const forget = () => keyValueStore.removeItem(ASKED).catch(() => undefined)
+const whoIsHere = () => signedInUserId().catch(() => null)
 
 const NONE: readonly PickedImage[] = []
-/** Their session may have ended meanwhile: then these wait for them like those that the phone holds. */
+/** Their session may have ended meanwhile: then these wait for them like one that was taken while the app was closed. */
 const justPicked = (asker: Asker) => keptValue(`photos picked for ${asker}`, NONE)
 
 export async function pickImages(asker: Asker, source: PhotoSource, options: PickOptions): Promise<PickedImage[]> {
-  const me = await inWords(asker)
-  const before = await keyValueStore.getItem(ASKED_BY).catch(() => null)
-  // What the phone still holds of somebody else's would count as this person's from here on.
-  if (before && personIn(before) !== personIn(me)) await camera.leftBehind().catch(() => [])
-  await keyValueStore.setItem(ASKED_BY, me).catch(() => undefined)
+  const asked: Asked = { asker, person: await whoIsHere(), since: Date.now() }
+  await keyValueStore.setItem(ASKED, JSON.stringify(asked)).catch(() => undefined)
   const mine = justPicked(asker)
   const images = await forAsker(async () => {
-    const picked = await camera.pick(source, options)
-    mine.set(picked)
-    return picked
+    try {
+      const picked = await camera.pick(source, options)
+      mine.set(picked)
+      return picked
+    } finally {
+      await forget()
+    }
   })
   mine.set(NONE, false)
   return images
 }
 
-/** The photo that was being taken when the phone closed the app, for whoever took it. What no chat asked for is Capture's. */
+/** The photo that was being taken when the phone closed the app, for whoever took it. */
+async function takenMeanwhile(asker: Asker): Promise<PickedImage[]> {
+  const asked: Asked | null = JSON.parse((await keyValueStore.getItem(ASKED)) ?? 'null')
+  if (!asked || asked.since >= STARTED || asked.asker !== asker || asked.person !== (await whoIsHere())) return []
+  await forget()
+  return camera.leftBehind(asked.since)
+}
+
+/** The photos that this person took, and nobody waited for any more. Each comes once. */
 export async function photosLeftBehind(asker: Asker): Promise<FilePart[]> {
-  const me = await inWords(asker)
-  const askedBy = await keyValueStore.getItem(ASKED_BY).catch(() => null)
-  const isMine = askedBy === null ? asker === 'capture' : askedBy === me
-  const held = isMine ? await camera.leftBehind().catch(() => []) : []
+  const taken = await takenMeanwhile(asker).catch(() => [])
   const mine = justPicked(asker)
-  const images = [...mine.read(), ...held]
+  const images = [...mine.read(), ...taken]
   mine.set(NONE, false)
   return images.map(photoFile)
 }

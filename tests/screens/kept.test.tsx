@@ -127,7 +127,7 @@ test('somebody who has changed firms finds what they type from then on, nothing 
   await changeTo(id)
 })
 
-test('what was kept is there before a slow signal answers, with the photo that the phone cut off, whatever else is broken', async () => {
+test('what was kept is there before a slow signal answers, whatever else is broken', async () => {
   const job = await addJob()
   const capture = `/capture?projectId=${job.id}&name=Pier`
   const broken = `tarnel.kept.${currentFirm().people.owner}.broken`
@@ -144,29 +144,12 @@ test('what was kept is there before a slow signal answers, with the photo that t
   vi.stubGlobal('fetch', (input: string, init?: RequestInit) =>
     String(input).includes('select=organisation_id') ? new Promise(() => undefined) : send(input, init),
   )
-  vi.spyOn(camera, 'leftBehind').mockResolvedValueOnce([{ uri: 'blob:left', type: 'image/jpeg', name: 'left.jpg' }])
   await comeBack(capture, 'manager')
   await screen.findByRole('button', { name: 'Take a photo' })
   await comeBack(capture)
   await screen.findByDisplayValue('Slab pour')
-  await waitFor(() => expect(screen.getAllByLabelText('Remove this photo')).toHaveLength(2))
+  await screen.findByLabelText('Remove this photo')
   await keyValueStore.removeItem(broken)
-})
-
-test('a photo that the phone cut off never comes with those of the next person', async () => {
-  const job = await addJob()
-  const capture = `/capture?projectId=${job.id}&name=Pier`
-  await keyValueStore.setItem(`tarnel.aiConsent.${currentFirm().people.manager}`, AI_CONSENT_VERSION)
-  await openApp(capture, { as: 'owner' })
-  fireEvent.click(await screen.findByRole('button', { name: 'Take a photo' }))
-  await screen.findByLabelText('Remove this photo')
-  const left = [{ uri: 'blob:left', type: 'image/jpeg', name: 'left.jpg' }]
-  vi.spyOn(camera, 'leftBehind').mockImplementation(async () => left.splice(0))
-
-  await comeBack(capture, 'manager')
-  fireEvent.click(await screen.findByRole('button', { name: 'Take a photo' }))
-  await screen.findByLabelText('Remove this photo')
-  expect(left).toEqual([])
 })
 
 test('a question for the assistant waits with its photo, half-typed or without a signal, until it has arrived', async () => {

@@ -1,0 +1,13 @@
+import { keptIsRead } from '@/client/kept'
+import { photosLeftBehind } from '@/client/picked-images'
+import { EMPTY_CAPTURE, formAt } from '@/components/capture/captured'
+import { withUploadId } from '@/components/forms/added-photos'
+import { beginForm } from '@/components/forms/kept-forms'
+import { newId } from '@/domain/shared/tokens'
+
+/** A photo that was being taken when the phone closed the app becomes a capture of its own, whatever it was for. */
+export async function captureLeftPhotos(): Promise<void> {
+  await keptIsRead()
+  const photos = await photosLeftBehind('capture')
+  if (photos.length > 0) beginForm(formAt(newId()), { ...EMPTY_CAPTURE, photos: photos.map(withUploadId) })
+}
