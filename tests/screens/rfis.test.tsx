@@ -168,5 +168,7 @@ test('an RFI is closed over no answer that came while somebody was closing it', 
   loseAnswer(/transition/)
   press('Close the RFI')
   await screen.findByText(/It may have gone through/)
+  press('OK')
+  press('Close the RFI')
   await screen.findByText(/^Closed 10 Mar: .*Built as drawn/)
 })
