@@ -48,6 +48,34 @@ export function useBelowPlaces(names: readonly string[], isRead: boolean): boole
   return useBelow(useSyncExternalStore(onKeptChange, areKnown, areKnown) || isRead)
 }
 
+/** How high the place was the last time. Undefined where this phone has never shown it. */
+function useHeightBefore(name: string): number | undefined {
+  const heightBefore = () => heights().read()[name]
+  return useSyncExternalStore(onKeptChange, heightBefore, heightBefore)
+}
+
+const LONGEST_TURN_MS = 1_000
+
+/**
+ * For a screen that waits for none of its parts: a place without its height stands last, where it moves nothing when it
+ * comes, until the person comes back. Null for the moment in which it may still have its turn.
+ */
+export function useTurn(name: string, reading: Reading): 'in turn' | 'last' | null {
+  const [turn, setTurn] = useState<'in turn' | 'last' | null>(null)
+  const hasHeight = useHeightBefore(name) !== undefined || reading !== 'reading'
+  if (turn === null && hasHeight) setTurn('in turn')
+  useFocusEffect(
+    useCallback(() => {
+      const timer = setTimeout(() => setTurn((now) => now ?? 'last'), LONGEST_TURN_MS)
+      return () => {
+        clearTimeout(timer)
+        setTurn((now) => now && 'in turn')
+      }
+    }, []),
+  )
+  return turn
+}
+
 /** In a browser a screen that lies under another has no size at all. */
 const whenSeen =
   (measure: (height: number) => void) =>
@@ -70,12 +98,11 @@ export interface KeptPlaceProps {
 /**
  * A part of a screen that is read for itself while others already stand below it. They stay where they are when it comes:
  * the phone remembers how high it was the last time, and keeps that much room. The first time they come after it
- * (`useBelowPlaces`). When it has grown since, or become much lower, the rest does move, and its `steady` rows take no
- * tap for a moment.
+ * (`useBelowPlaces`), or it after them (`useTurn`). When it has grown since, or become much lower, the rest does move,
+ * and its `steady` rows take no tap for a moment.
  */
 export function KeptPlace({ name, reading, children }: KeptPlaceProps) {
-  const heightBefore = () => heights().read()[name]
-  const known = useSyncExternalStore(onKeptChange, heightBefore, heightBefore) ?? 0
+  const known = useHeightBefore(name) ?? 0
   const room = useRef(0)
   if (reading === 'reading') room.current = known
   // What was there from the start needs no room kept. Nor does what has changed since, or what nobody is looking at.

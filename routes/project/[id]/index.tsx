@@ -33,7 +33,7 @@ import {
   SectionLabel,
 } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
-import { KeptPlace, useBelowPlaces } from '@/components/ui/kept-place'
+import { KeptPlace, useTurn } from '@/components/ui/kept-place'
 import { openWeb } from '@/components/ui/open-web'
 import { colors, spacing, type } from '@/components/ui/theme'
 import { useParams } from '@/components/ui/use-params'
@@ -71,43 +71,54 @@ export default function ProjectScreen() {
         <Header back eyebrow={LINE_TO_COME} title="Project" />
       )}
       <LoadedScroll from={job}>
-        {({ project, counts, cost }) => (
-          <>
-            <Standing project={project} cost={cost} />
-            {isWon(project.status) && (
-              <>
-                <SectionLabel>on site</SectionLabel>
-                <View style={styles.actions}>
-                  <SiteAction
-                    primary
-                    icon="camera-outline"
-                    label="Capture"
-                    meta={{ text: 'photo, defect, paperwork' }}
-                    onPress={() => capture(project)}
-                  />
-                  <SiteAction
-                    icon="book-outline"
-                    label="Diary"
-                    meta={diaryFigure(diaryStatus)}
-                    onPress={() => open('diary', project)}
-                  />
-                  <SiteAction
-                    icon="construct-outline"
-                    label="Defects"
-                    meta={defectsFigure(counts.defects)}
-                    onPress={() => open('defects', project)}
-                  />
-                </View>
-                <KeptPlace name={`programme ${project.id}`} reading={readings.programme}>
-                  {glance && <ProgrammeCard glance={glance} onPress={() => open('programme', project)} />}
-                </KeptPlace>
-              </>
-            )}
-            <Rest project={project} counts={counts} proposals={proposals} readings={readings} onDecided={onDecided} />
-          </>
-        )}
+        {(loaded) => <JobHome {...loaded} {...{ proposals, glance, diaryStatus, readings, onDecided }} />}
       </LoadedScroll>
     </Screen>
+  )
+}
+
+type Home = ReturnType<typeof useJobHome>
+
+interface JobHomeProps extends Omit<Home, 'job'> {
+  project: ProjectDetail
+  counts: ProjectCounts
+  cost: number | null
+}
+
+function JobHome({ project, counts, cost, proposals, glance, diaryStatus, readings, onDecided }: JobHomeProps) {
+  const isOnSite = isWon(project.status)
+  const programmeTurn = useTurn(`programme ${project.id}`, isOnSite ? readings.programme : 'read')
+  const programme = isOnSite && (
+    <KeptPlace name={`programme ${project.id}`} reading={readings.programme}>
+      {glance && <ProgrammeCard glance={glance} onPress={() => open('programme', project)} />}
+    </KeptPlace>
+  )
+  const decisionsTurn = useTurn(`decisions ${project.id}`, readings.proposals)
+  const decisions = (
+    <KeptPlace name={`decisions ${project.id}`} reading={readings.proposals}>
+      {proposals.length > 0 && (
+        <>
+          <SectionLabel right={<Num>{proposals.length}</Num>}>decide on this job</SectionLabel>
+          <Group>
+            {proposals.slice(0, 3).map((proposal) => (
+              <DecisionCard key={proposal.id} p={proposal} onDecided={onDecided} />
+            ))}
+          </Group>
+        </>
+      )}
+    </KeptPlace>
+  )
+  return (
+    <>
+      <Standing project={project} cost={cost} />
+      {isOnSite && <SiteActions project={project} defects={counts.defects} diaryStatus={diaryStatus} />}
+      {programmeTurn === 'in turn' && programme}
+      {programmeTurn && <Tiles project={project} counts={counts} />}
+      {decisionsTurn === 'in turn' && programmeTurn && decisions}
+      {decisionsTurn && programmeTurn ? <Links project={project} /> : <Loading />}
+      {decisionsTurn === 'last' && decisions}
+      {programmeTurn === 'last' && programme}
+    </>
   )
 }
 
@@ -150,51 +161,38 @@ function Standing({ project, cost }: { project: ProjectDetail; cost: number | nu
   )
 }
 
-type JobHome = ReturnType<typeof useJobHome>
-
-interface RestProps extends Pick<JobHome, 'proposals' | 'readings' | 'onDecided'> {
+interface SiteActionsProps {
   project: ProjectDetail
-  counts: ProjectCounts
+  defects: number | null
+  diaryStatus: string | null
 }
 
-/** The figures and the ways on. Both come below parts that are read for themselves, and wait for them side by side. */
-function Rest({ project, counts, proposals, readings, onDecided }: RestProps) {
-  const programme = isWon(project.status) ? [`programme ${project.id}`] : []
-  const isBelowProgramme = useBelowPlaces(programme, readings.programme !== 'reading')
-  const isBelowDecisions = useBelowPlaces([`decisions ${project.id}`], readings.proposals !== 'reading')
-  if (!isBelowProgramme) return <Loading />
-  return (
-    <>
-      <Tiles project={project} counts={counts} />
-      <KeptPlace name={`decisions ${project.id}`} reading={readings.proposals}>
-        {proposals.length > 0 && (
-          <>
-            <SectionLabel right={<Num>{proposals.length}</Num>}>decide on this job</SectionLabel>
-            <Group>
-              {proposals.slice(0, 3).map((proposal) => (
-                <DecisionCard key={proposal.id} p={proposal} onDecided={onDecided} />
-              ))}
-            </Group>
-          </>
-        )}
-      </KeptPlace>
-      {isBelowDecisions ? (
-        LINKS.map(({ section, links }) => (
-          <View key={section}>
-            <SectionLabel>{section}</SectionLabel>
-            <Group>
-              {links.map((link) => (
-                <LinkRow key={link.to} {...link} onPress={() => open(link.to, project)} />
-              ))}
-            </Group>
-          </View>
-        ))
-      ) : (
-        <Loading />
-      )}
-    </>
-  )
-}
+const SiteActions = ({ project, defects, diaryStatus }: SiteActionsProps) => (
+  <>
+    <SectionLabel>on site</SectionLabel>
+    <View style={styles.actions}>
+      <SiteAction
+        primary
+        icon="camera-outline"
+        label="Capture"
+        meta={{ text: 'photo, defect, paperwork' }}
+        onPress={() => capture(project)}
+      />
+      <SiteAction
+        icon="book-outline"
+        label="Diary"
+        meta={diaryFigure(diaryStatus)}
+        onPress={() => open('diary', project)}
+      />
+      <SiteAction
+        icon="construct-outline"
+        label="Defects"
+        meta={defectsFigure(defects)}
+        onPress={() => open('defects', project)}
+      />
+    </View>
+  </>
+)
 
 function Tiles({ project, counts }: { project: ProjectDetail; counts: ProjectCounts }) {
   const tile = (label: string, figure: number | null, place: PlaceName, color?: string) => (
@@ -217,6 +215,18 @@ function Tiles({ project, counts }: { project: ProjectDetail; counts: ProjectCou
     </View>
   )
 }
+
+const Links = ({ project }: { project: ProjectDetail }) =>
+  LINKS.map(({ section, links }) => (
+    <View key={section}>
+      <SectionLabel>{section}</SectionLabel>
+      <Group>
+        {links.map((link) => (
+          <LinkRow key={link.to} {...link} onPress={() => open(link.to, project)} />
+        ))}
+      </Group>
+    </View>
+  ))
 
 function LinkRow({ to, title, subtitle, icon, onPress }: PlaceLink & { onPress: () => void }) {
   const onWeb = isOnWeb(to)
