@@ -113,6 +113,15 @@ beforeEach(async () => {
   }
 })
 
+test('what is asked while a conversation is being opened is asked in that one', async () => {
+  talk.change({ text: 'And today?' })
+  const opened = talk.openThread({ id: 'old', unread_count: 0 })
+  talk.send()
+  await opened
+  await settled()
+  expect(requests).toContain('POST /chat/threads/old/messages')
+})
+
 afterEach(() => {
   voice.setInSight(false)
   currentDialog()?.settle(null)

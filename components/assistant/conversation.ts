@@ -74,14 +74,18 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     refreshNudges()
   }
 
-  async function openThread({ id, unread_count }: Pick<ChatThread, 'id' | 'unread_count'>): Promise<void> {
+  /** Gives false when it couldn't be opened, or the person has moved on. */
+  async function openThread({ id, unread_count }: Pick<ChatThread, 'id' | 'unread_count'>): Promise<boolean> {
     const opening: Activity = { stage: 'opening' }
     moveOn(opening)
     change({ isDrawerOpen: false })
     const opened = await chatApi.getThread(id).catch((failure: unknown) => ({ failure }))
-    if (!activity.isCurrent(opening)) return
+    if (!activity.isCurrent(opening)) return false
     activity.end()
-    if ('failure' in opened) return showAlert("Couldn't open that conversation", errorMessage(opened.failure))
+    if ('failure' in opened) {
+      showAlert("Couldn't open that conversation", errorMessage(opened.failure))
+      return false
+    }
 
     const { thread } = opened
     unsent.settleArrived(id, opened.messages)
@@ -96,12 +100,21 @@ export function conversation({ files, voice, nearest, refreshNudges }: Surroundi
     })
     if ((unread_count ?? thread.unread_count ?? 0) > 0) threads.markRead(id)
     if (thread.running) showLateAnswer(id, () => true, state, activity).catch(() => undefined)
+    return true
   }
+  let lastOpened = Promise.resolve(true)
 
   return {
     ...state,
     ...sender,
-    openThread,
+    // What is asked while a conversation is being opened goes into that one, or stays in the composer.
+    send: async (words) => {
+      if (activity.stage() !== 'opening' || (await lastOpened)) await sender.send(words)
+    },
+    openThread: async (thread) => {
+      lastOpened = openThread(thread)
+      await lastOpened
+    },
     newChat,
     loadThreads: threads.load,
 
