@@ -687,7 +687,7 @@ test.each([
     expect(textIn('Note')).toBe('Screws for the deck')
     press("Add to today's diary")
     await screen.findByText("On today's diary")
-    expect((await rowsOf('documents')).map((file) => file.type)).toEqual(files)
+    expect((await rowsOf('documents')).map((file) => file.type).sort()).toEqual(files)
   },
 )
 
