@@ -251,7 +251,8 @@ test('a docket is booked once, and never against nothing', async () => {
   expect(await received()).toEqual({ received_qty: 84 })
 
   await firm.admin.from('work_orders').update({ status: 'cancelled' }).eq('id', order.id)
-  await expect(save({ complete: true })).rejects.toMatchObject({ status: 409, code: 'transition' })
+  const late = save({ complete: true, delivered_on: '2026-03-01' })
+  await expect(late).rejects.toMatchObject({ status: 409, code: 'transition' })
 })
 
 test('a docket with all goods completes an order whose agreed price differs from its lines', async () => {

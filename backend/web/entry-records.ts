@@ -190,7 +190,8 @@ async function receiveDelivery(paper: CheckedPaper): Promise<Told> {
   const { lines, others, takenBack, hours, goods } = goodsOn(paper, ordered)
   const isAllIn = values.complete === true
   const name = order.po_number ?? 'the order'
-  if (lines.length === 0 && (hours.length > 0 || (ordered.length > 0 && goods.length === 0))) {
+  const hasGoods = lines.length > 0 || (isAllIn && goods.length > 0)
+  if (!hasGoods && (hours.length > 0 || goods.length < ordered.length)) {
     throw new BadRequest(
       `Check the form: The hours of ${name} come in when its daywork is approved, under Timesheets on the web. A delivery brings goods.`,
     )

@@ -19,6 +19,7 @@ test.each<[string, Load, Load, boolean]>([
   ['no number, one item in common', WINDOWS, load('2026-03-09', null, 6, 1), true],
   ['no number, other quantities', WINDOWS, load('2026-03-09', null, 5), false],
   ['an order without lines', load('2026-03-09', null), load('2026-03-09', null), true],
+  ['"everything has arrived", when it is in', WINDOWS, load('2026-03-09', null), true],
 ])('%s: %#', (_, one, other, may) => {
   expect([mayBeOneLoad(one, other), mayBeOneLoad(other, one)]).toEqual([may, may])
 })

@@ -10,7 +10,7 @@ export const BOOKED_ALREADY = 'booked_already'
 export interface Load {
   received_on: string
   docket_ref?: string | null
-  /** None where the order has none. */
+  /** None where the order has none, or nothing is left to come. */
   lines: readonly ReceiptLine[]
 }
 
@@ -22,11 +22,11 @@ function quantitiesOf({ lines }: Load): Map<string, number> {
   return quantities
 }
 
-/** Of one truck each person may book only a part. */
+/** Of one truck each person may book only a part, or say no more than that it came. */
 function haveSameGoods(one: Load, other: Load): boolean {
   const quantities = quantitiesOf(one)
   const others = [...quantitiesOf(other)]
-  return quantities.size + others.length === 0 || others.some(([id, quantity]) => quantities.get(id) === quantity)
+  return quantities.size === 0 || others.length === 0 || others.some(([id, qty]) => quantities.get(id) === qty)
 }
 
 /** Who books it the morning after may leave the day at "today". */
