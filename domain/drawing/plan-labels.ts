@@ -1,18 +1,15 @@
 import {
   type Anchor,
   type Box,
-  box,
   clearOf,
   DIM,
   ln,
-  n,
   T,
   type TextOptions,
   textBox,
   textPatch,
   txt,
   W,
-  WHITE,
 } from '@/domain/drawing/drawing-kit'
 import { PAGE } from '@/domain/drawing/sheet-page'
 import type { PlanPoint } from '@/domain/plans/plan-record'
@@ -20,8 +17,8 @@ import type { PlanPoint } from '@/domain/plans/plan-record'
 /**
  * Figures on a plan that can be read. Each text has a place of its own beside what it belongs to. When a line, a mark
  * or another text is there already, as with supports along the edge of a floor, or the sheet ends there, it goes to the
- * next of its places that is free. Texts for which none is free go to a free spot nearby, those of one mark as a list,
- * and a leader runs to them around the other texts. All in mm on the sheet.
+ * next of its places that is free. A text for which none is free goes to the nearest free spot, and a line leads to it.
+ * All in mm on the sheet.
  */
 
 export interface LabelPlace {
@@ -48,19 +45,8 @@ export interface LabelSettings {
 
 const SIZE = T.small
 
-/** Closer than `textWidth`, which takes all letters for capitals; still a little more than they need. */
-const inkWidth = (text: string, bold?: boolean): number =>
-  [...text].reduce(
-    (sum, letter) => sum + (/[ijlftr.:,/() ]/.test(letter) ? 0.33 : /[a-ln-vx-z\d]/.test(letter) ? 0.57 : 0.85),
-    0,
-  ) *
-  SIZE *
-  (bold ? 1.1 : 1)
-
-function boxOf(text: string, { x, y, anchor, rotate = 0 }: LabelPlace, bold?: boolean, width?: number): Box {
-  const whole = textBox(x, y, text, SIZE, anchor, bold)
-  const share = width === undefined ? 1 : Math.min(1, width / (whole.x1 - whole.x0 || 1))
-  const flat = { ...whole, x0: x + (whole.x0 - x) * share, x1: x + (whole.x1 - x) * share }
+function boxOf(text: string, { x, y, anchor, rotate = 0 }: LabelPlace, bold?: boolean): Box {
+  const flat = textBox(x, y, text, SIZE, anchor, bold)
   if (rotate === 0) return flat
   const [cos, sin] = [Math.cos((rotate * Math.PI) / 180), Math.sin((rotate * Math.PI) / 180)]
   const corners = [flat.x0, flat.x1].flatMap((cx) =>
@@ -114,123 +100,32 @@ const DRAWING = {
 const isInDrawing = ({ x0, x1, y0, y1 }: Box): boolean =>
   x0 >= DRAWING.x0 && x1 <= DRAWING.x1 && y0 >= DRAWING.y0 && y1 <= DRAWING.y1
 
-// Leaders
-
-const lengthOf = (way: readonly PlanPoint[]): number =>
-  way.slice(1).reduce((sum, [x, y], index) => {
-    const [fromX, fromY] = way[index] ?? [x, y]
-    return sum + Math.hypot(x - fromX, y - fromY)
-  }, 0)
-
-const boxesOf = (way: readonly PlanPoint[], width: number = W.hair): Box[] =>
-  way.slice(1).flatMap((to, index) => lineBoxes(way[index] ?? to, to, width))
-
-/** Two leaders closer together would look like one. */
-const LEADER_WIDTH = 1.2
-
-/** A leader may go this far out of its way. */
-const DETOUR = 12
-const DETOUR_STEP = 1.2
-
-/** Straight, around one corner or around two. */
-function waysBetween(from: PlanPoint, to: PlanPoint): PlanPoint[][] {
-  const [[ax, ay], [bx, by]] = [from, to]
-  const between = (a: number, b: number) => {
-    const first = Math.min(a, b) - DETOUR
-    const count = Math.floor((Math.abs(b - a) + 2 * DETOUR) / DETOUR_STEP) + 1
-    return Array.from({ length: count }, (_, index) => first + index * DETOUR_STEP)
-  }
-  return [
-    [from, to],
-    [from, [bx, ay], to],
-    [from, [ax, by], to],
-    ...between(ax, bx).map((x): PlanPoint[] => [from, [x, ay], [x, by], to]),
-    ...between(ay, by).map((y): PlanPoint[] => [from, [ax, y], [bx, y], to]),
-  ]
-}
-
-/** What any way between these points can touch. */
-function within(boxes: readonly Box[], points: readonly PlanPoint[]): Box[] {
-  const [xs, ys] = [points.map(([x]) => x), points.map(([, y]) => y)]
-  const reach = DETOUR + LEADER_WIDTH
-  const [x0, x1] = [Math.min(...xs) - reach, Math.max(...xs) + reach]
-  const [y0, y1] = [Math.min(...ys) - reach, Math.max(...ys) + reach]
-  return boxes.filter((box) => box.x0 < x1 && box.x1 > x0 && box.y0 < y1 && box.y1 > y0)
-}
-
-/** How far a way runs over lines and marks: little where it crosses a line, much along one. Stops at `enough`. */
-function covering(parts: readonly Box[], lines: readonly Box[], enough = Number.POSITIVE_INFINITY): number {
-  let sum = 0
-  for (const part of parts) {
-    for (const line of lines) {
-      if (part.x0 >= line.x1 || part.x1 <= line.x0 || part.y0 >= line.y1 || part.y1 <= line.y0) continue
-      const across = Math.min(part.x1, line.x1) - Math.max(part.x0, line.x0)
-      const down = Math.min(part.y1, line.y1) - Math.max(part.y0, line.y0)
-      sum += Math.max(across, down)
-      if (sum >= enough) return sum
-    }
-  }
-  return sum
-}
-
-/** This many free spots are compared; more while each needs a leader hard to follow, most while it crosses a text. */
-const SPOTS = 25
-const MORE_SPOTS = 80
-const MOST_SPOTS = 400
-const GOOD = 60
-
-/** A leader that has to cross a text, as from a mark that texts enclose, is worse than any that is longer. */
-const CROSSED_TEXT = 1000
-
-/** Counts no further than `enough`. */
-function crossed(parts: readonly Box[], texts: readonly Box[], enough: number): number {
-  let count = 0
-  for (const { x0, x1, y0, y1 } of texts) {
-    for (const part of parts) {
-      if (part.x0 >= x1 + 0.1 || part.x1 <= x0 - 0.1 || part.y0 >= y1 + 0.1 || part.y1 <= y0 - 0.1) continue
-      count++
-      break
-    }
-    if (count >= enough) break
-  }
-  return count
-}
-
-/** A text across a line, on paper of its own, is as bad as a leader so much longer for each mm. */
-const ON_LINE = 6
-
-const widthOf = ({ x0, x1, y0, y1 }: Box): number => Math.min(x1 - x0, y1 - y0)
-
-/** No text lies across an outer wall or the edge of a floor. */
-const isThin = (line: Box): boolean => widthOf(line) < W.cut - 0.01
-
-/** The heaviest lines part one thing from the next, so that a text beyond them would seem to belong there. */
-const isBorder = (line: Box): boolean => Math.abs(widthOf(line) - W.cutHeavy) < 0.01
-
-/** A mark in which a leader begins is nothing that it covers. */
-const isMarkAt =
-  ([x, y]: PlanPoint) =>
-  ({ x0, x1, y0, y1 }: Box): boolean =>
-    x0 <= x && x <= x1 && y0 <= y && y <= y1 && Math.max(x1 - x0, y1 - y0) < 5
-
 // Spots away from the mark
 
 const ROW = 2.4
-/** The blank between two texts in one row. */
-const BLANK = 0.6
 
-/** Steps from a mark to all spots of the drawing, the nearest first. */
+/** Farther away nobody would look for a text. */
+const FARTHEST = 80
+
+/** Steps from a mark to the spots around it, the nearest first. */
 function stepsAround(): PlanPoint[] {
-  const grid = (reach: number, across: number, down: number) => {
-    const steps = (step: number) =>
-      Array.from({ length: 2 * Math.floor(reach / step) + 1 }, (_, index) => (index - Math.floor(reach / step)) * step)
-    return steps(across).flatMap((x) => steps(down).map((y): PlanPoint => [x, y]))
+  const steps = (step: number) => {
+    const count = Math.floor(FARTHEST / step)
+    return Array.from({ length: 2 * count + 1 }, (_, index) => (index - count) * step)
   }
-  const near = 12
-  return [...grid(near, 2, 1.2), ...grid(320, 4, ROW).filter(([x, y]) => Math.max(Math.abs(x), Math.abs(y)) > near)]
-    .filter(([x]) => x !== 0)
+  return steps(2)
+    .filter((x) => x !== 0)
+    .flatMap((x) => steps(ROW / 2).map((y): PlanPoint => [x, y]))
     .sort(([ax, ay], [bx, by]) => Math.hypot(ax, ay) - Math.hypot(bx, by))
 }
+
+const widthOf = ({ x0, x1, y0, y1 }: Box): number => Math.min(x1 - x0, y1 - y0)
+
+/** From a mark to the middle of the text's end that is nearer to it. */
+const leaderTo = (from: PlanPoint, { x, y, anchor }: LabelPlace): [PlanPoint, PlanPoint] => [
+  from,
+  [anchor === 'end' ? x + 0.6 : x - 0.6, y - 0.3 * SIZE],
+]
 
 interface Label {
   text: string
@@ -239,150 +134,72 @@ interface Label {
 }
 
 interface Written {
-  svg: string
-  /** A text on a line has to be drawn after it. */
-  isOnLine: boolean
+  /** Each text in its place; empty for those that went elsewhere. */
+  inPlace: string[]
+  /** These come last, since they may lie across thin lines, on paper of their own. */
+  elsewhere: string[]
 }
 
-interface Spot {
-  places: LabelPlace[]
-  leader: PlanPoint[]
-}
-
-const inkBoxOf = ({ text, options: { bold } }: Label, place: LabelPlace): Box =>
-  boxOf(text, place, bold, inkWidth(text, bold))
-
-const paperUnder = ({ x0, x1, y0, y1 }: Box): string => box(x0 - 0.2, y0, x1 - x0 + 0.4, y1 - y0, { fill: WHITE })
-
-/** `taken` are the lines and marks of the whole plan. */
-function writeLabels(
-  labels: readonly Label[],
-  taken: readonly Box[],
-  { onPaper, under = [] }: LabelSettings,
-): Written[] {
-  const leaders: Box[] = []
+function writeLabels(labels: readonly Label[], taken: readonly Box[], { onPaper, under = [] }: LabelSettings): Written {
   const texts: Box[] = []
-  /** What the same texts cover in ink: leaders may pass closer. */
-  const inks: Box[] = []
-  const written = labels.map((): Written => ({ svg: '', isOnLine: false }))
-
-  const put = (index: number, label: Label, place: LabelPlace, leader: readonly PlanPoint[] = []) => {
-    const { text, options } = label
-    const whole = boxOf(text, place, options.bold)
-    texts.push(place.rotate ? whole : { ...whole, x0: whole.x0 - BLANK, x1: whole.x1 + BLANK })
-    const ink = inkBoxOf(label, place)
-    inks.push(ink)
-    leaders.push(...boxesOf(leader))
-    const isOnLine = !onPaper && !clearOf(ink, taken, 0)
+  const leaders: Box[] = []
+  const write = ({ text, options }: Label, place: LabelPlace, needsPaper: boolean): string => {
+    const box = boxOf(text, place, options.bold)
+    texts.push(box)
     const { x, y, anchor, rotate } = place
     const look = { size: SIZE, ...options, anchor, rotate }
-    const svg = [
-      ...leader.slice(1).map((to, corner) => ln(...(leader[corner] ?? to), ...to, W.hair, DIM)),
-      onPaper ? textPatch(x, y, text, look) : '',
-      isOnLine || !clearOf(ink, under, 0) ? paperUnder(ink) : '',
-      txt(x, y, text, look),
-    ].join('')
-    written[index] = { svg, isOnLine }
+    const paper = needsPaper || !clearOf(box, under, 0) ? textPatch(x, y, text, look) : ''
+    return paper + txt(x, y, text, look)
   }
 
-  const clearPlaces = ({ text, places, options }: Label) =>
-    places.filter((place) => {
-      const box = boxOf(text, place, options.bold)
-      return isOnSheet(box) && clearOf(box, texts, 0)
-    })
-
-  const leastCovering = (label: Label, places: readonly LabelPlace[]): LabelPlace | undefined => {
-    const covered = places.map((place) => covering([inkBoxOf(label, place)], taken))
-    return places[covered.indexOf(Math.min(...covered))]
+  /** The first place that is free. Where texts lie on paper, one across a line will do. */
+  const findPlace = ({ text, places, options }: Label): LabelPlace | undefined => {
+    const boxAt = (place: LabelPlace) => boxOf(text, place, options.bold)
+    const clear = places.filter((place) => isOnSheet(boxAt(place)) && clearOf(boxAt(place), texts, 0))
+    return clear.find((place) => clearOf(boxAt(place), taken, 0)) ?? (onPaper ? clear[0] : undefined)
   }
 
-  const [lines, marks] = [taken.filter(isThin), taken.filter((box) => !isThin(box))]
+  // No text lies across a mark, an outer wall or the edge of a floor
+  const marks = taken.filter((box) => widthOf(box) > W.cut - 0.01)
+  // The heaviest lines part one thing from the next, so that a text beyond them would seem to belong there
+  const borders = taken.filter((box) => Math.abs(widthOf(box) - W.cutHeavy) < 0.01)
   let steps: PlanPoint[] | undefined
-  /** Finds a spot for a list of texts beside which a leader ends. */
-  const findSpot = (list: readonly Label[], from: PlanPoint): Spot | undefined => {
+  /** The nearest that a line can lead to without crossing anything that is read; else the nearest. */
+  const findSpot = ({ text, options }: Label, from: PlanPoint): LabelPlace | undefined => {
     steps ??= stepsAround()
-    const [x, y] = from
-    const others = taken.filter((line) => !isMarkAt(from)(line))
-    const weights: [number, Box[]][] = [
-      [4, leaders],
-      [20, taken.filter(isBorder)],
-      [2, others],
-    ]
-    const kept = [...marks, ...leaders]
-    const height = (list.length - 1) * ROW
-    let best: Spot | undefined
-    let least = Number.POSITIVE_INFINITY
-    let tried = 0
+    let nearest: LabelPlace | undefined
     for (const [dx, dy] of steps) {
-      if (Math.hypot(dx, dy) - height / 2 - 1 >= least) break
-      const anchor = dx < 0 ? 'end' : 'start'
-      const top = y + dy - height / 2
-      const places = list.map((_, row): LabelPlace => ({ x: x + dx, y: top + row * ROW + 0.3 * SIZE, anchor }))
-      const boxes = list.map(({ text, options }, row) => boxOf(text, places[row] as LabelPlace, options.bold))
-      if (!boxes.every((box) => isInDrawing(box) && clearOf(box, texts, 0.1) && clearOf(box, kept, 0.1))) continue
-      const inked = list.map((label, row) => inkBoxOf(label, places[row] as LabelPlace))
-      const onLines = ON_LINE * covering(inked, lines)
-      if (Math.hypot(dx, dy) - height / 2 - 1 + onLines >= least) continue
-
-      tried++
-      if (tried > (least < GOOD ? SPOTS : least < CROSSED_TEXT ? MORE_SPOTS : MOST_SPOTS)) break
-      const side = x + dx + (dx < 0 ? 0.6 : -0.6)
-      const [end, last] = dy < 0 ? [top + height, top] : [top, top + height]
-      const ends: PlanPoint[] = [from, [side, end], [side, last]]
-      const around = within([...inks, ...inked], ends)
-      const near = weights.map(([weight, covered]) => [weight, within(covered, ends)] as const)
-      for (const way of waysBetween(from, [side, end])) {
-        const effort = onLines + lengthOf(way) + 2 * (way.length - 2)
-        if (effort >= least) continue
-        const leader: PlanPoint[] = height > 0 ? [...way, [side, last]] : way
-        const overTexts = crossed(boxesOf(leader), around, (least - effort) / CROSSED_TEXT)
-        if (effort + CROSSED_TEXT * overTexts >= least) continue
-        const broad = boxesOf(leader, LEADER_WIDTH)
-        let cost = effort
-        for (const [weight, covered] of near) {
-          cost += weight * covering(broad, covered, (least - cost) / weight)
-          if (cost >= least) break
-        }
-        const total = cost + CROSSED_TEXT * overTexts
-        if (total >= least) continue
-        least = total
-        best = { places, leader }
-      }
+      const place: LabelPlace = { x: from[0] + dx, y: from[1] + dy, anchor: dx < 0 ? 'end' : 'start' }
+      const box = boxOf(text, place, options.bold)
+      if (!isInDrawing(box) || ![texts, marks, leaders].every((others) => clearOf(box, others, 0.1))) continue
+      nearest ??= place
+      const leader = lineBoxes(...leaderTo(from, place), W.hair)
+      if (leader.every((part) => clearOf(part, texts, 0) && clearOf(part, borders, 0))) return place
     }
-    return best
+    return nearest
   }
 
-  const far = new Map<string, { from: PlanPoint; indexes: number[] }>()
-  for (const [index, label] of labels.entries()) {
-    const clear = clearPlaces(label)
-    const free = clear.find((place) => clearOf(boxOf(label.text, place, label.options.bold), taken, 0))
-    const place = free ?? (onPaper ? leastCovering(label, clear) : undefined)
-    if (place) {
-      put(index, label, place)
-      continue
-    }
-    const [{ x, y, leadFrom }] = label.places
-    const from = leadFrom ?? [x, y]
-    const mark = `${n(from[0])} ${n(from[1])}`
-    const list = far.get(mark) ?? { from, indexes: [] }
-    far.set(mark, list)
-    list.indexes.push(index)
-  }
-  for (const { from, indexes } of far.values()) {
-    const list = indexes.map((index) => labels[index] as Label)
-    const spot = findSpot(list, from)
-    for (const [row, label] of list.entries()) {
-      const place = spot?.places[row] ?? clearPlaces(label)[0] ?? label.places[0]
-      put(indexes[row] as number, label, place, row === 0 ? spot?.leader : [])
-    }
-  }
-  return written
+  const inPlace = labels.map((label) => {
+    const place = findPlace(label)
+    return place ? write(label, place, !!onPaper) : ''
+  })
+  const elsewhere = labels
+    .filter((_, index) => !inPlace[index])
+    .map((label) => {
+      const [first] = label.places
+      const from = first.leadFrom ?? [first.x, first.y]
+      const spot = findSpot(label, from)
+      if (!spot) return write(label, first, true)
+      const leader = leaderTo(from, spot)
+      leaders.push(...lineBoxes(...leader, W.hair))
+      return ln(...leader[0], ...leader[1], W.hair, DIM) + write(label, spot, true)
+    })
+  return { inPlace, elsewhere }
 }
 
 /**
  * `draw` gives the elements of a plan, or of a part of it, in their order. It runs twice: all texts have to be known
- * before the first gets its place. Those that had to go across a line come last. `taken` are the lines and marks of the
- * whole plan.
+ * before the first gets its place. `taken` are the lines and marks of the whole plan.
  */
 export function withLabels(
   taken: readonly Box[],
@@ -394,15 +211,9 @@ export function withLabels(
     labels.push({ text, places, options })
     return ''
   })
-  const written = writeLabels(labels, taken, settings)
-  const inPlace = written.values()
-  return [
-    ...draw(() => {
-      const label = inPlace.next().value
-      return label && !label.isOnLine ? label.svg : ''
-    }),
-    ...written.filter(({ isOnLine }) => isOnLine).map(({ svg }) => svg),
-  ]
+  const { inPlace, elsewhere } = writeLabels(labels, taken, settings)
+  const written = inPlace.values()
+  return [...draw(() => written.next().value ?? ''), ...elsewhere]
 }
 
 /** The places of a text around a mark, from the nearest rows to the farther ones. The first place is the caller's. */
