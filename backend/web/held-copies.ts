@@ -64,17 +64,24 @@ export async function holdFor(context: FirmCall['context'], bill: BillRow): Prom
   if (!found) return null
   const { of, why } = found
   const hold = (hold_reason: string, advice: string) => ({ held: { duplicate_of: of.id, hold_reason }, advice })
+  const holdAs = (what: string, advice: string) => hold(`${POSSIBLE_DUPLICATE_PREFIX}: ${what}. ${advice}`, advice)
   if (of.source === 'work_order') {
     // Voided as a copy, it would never be paid: its supplier sends no other.
     const order = of.invoice_number || 'a completed order'
-    const advice = `If it is the bill of ${order}, match it to that order on Job Costs; if not, mark it there as not a duplicate.`
-    return hold(`${POSSIBLE_DUPLICATE_PREFIX}: the cost of ${order} stands in for its bill. ${advice}`, advice)
+    return holdAs(
+      `the cost of ${order} stands in for its bill`,
+      `If it is the bill of ${order}, match it to that order on Job Costs; if not, mark it there as not a duplicate.`,
+    )
+  }
+  if (bill.paid_at && !of.paid_at) {
+    return holdAs(
+      `${billWords(of)} is recorded, and not paid yet`,
+      `If this paid ${billWords(of)}, mark that bill as paid on Job Costs and void this one, or it is paid again; if not, mark this one there as not a duplicate.`,
+    )
   }
   const job = checked(await context.db.from('projects').select('name').eq('id', of.project_id).maybeSingle())
-  const reason = possibleDuplicateHold(of, why, { jobName: job?.name })
-  if (bill.paid_at && !of.paid_at) {
-    const advice = `If it paid ${billWords(of)}, mark that bill as paid on Job Costs and void this one, or it is paid again; if not, mark this one there as not a duplicate.`
-    return hold(`${reason} ${advice}`, advice)
-  }
-  return hold(reason, 'If it is a copy, void it on Job Costs; if not, mark it there as not a duplicate.')
+  return hold(
+    possibleDuplicateHold(of, why, { jobName: job?.name }),
+    'If it is a copy, void it on Job Costs; if not, mark it there as not a duplicate.',
+  )
 }
