@@ -20,7 +20,7 @@ create table private.phone_rights (
 );
 
 create procedure private.phone_reads(table_name regclass, area text, reason text, columns name[] default null)
-language plpgsql set search_path = '' as $$
+language plpgsql set search_path = '' set client_min_messages = warning as $$
 declare
   named text := (select '(' || string_agg(quote_ident(one), ', ') || ')' from unnest(columns) one);
 begin
