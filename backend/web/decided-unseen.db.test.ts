@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { crmApi } from '@/client/crm-api'
 import { defectsApi } from '@/client/defects-api'
+import { labelsApi } from '@/client/labels-api'
 import { moneyApi } from '@/client/money-api'
 import { rfisApi } from '@/client/rfis-api'
 import { seenTask, tasksApi } from '@/client/tasks-api'
@@ -97,7 +98,7 @@ test.each([
 
 test.each<[string, string, (job: Job) => Promise<() => Promise<unknown>>]>([
   [
-    'a variation is approved',
+    'a variation is rejected',
     `update variations set title = 'Pool'`,
     async ({ job }) => {
       const worth = { total_cost: 100, status: 'submitted_to_client' }
@@ -123,11 +124,25 @@ test.each<[string, string, (job: Job) => Promise<() => Promise<unknown>>]>([
     },
   ],
   [
-    'an RFI is closed',
+    'an RFI is withdrawn',
     `update rfis set subject = 'Which roof?'`,
     async ({ job }) => {
       const rfi = await firm.add('rfis', { project_id: job.id, subject: 'Which vent?', status: 'open' })
       return () => rfisApi.act(job.id, rfi.id, { action: 'void' }, { seen: rfiAsked(rfi) })
+    },
+  ],
+  [
+    'a crate goes out',
+    `update joinery_crates set delivery_address = '9 Quay St'`,
+    async ({ job }) => {
+      const crate = await firm.add('joinery_crates', { project_id: job.id, packed_at: '2026-03-09T07:00:00Z' })
+      const token = 'crate'.padEnd(32, '_')
+      await query('insert into platform.labels (token, organisation_id, crate_id) values ($1, $2, $3)', [
+        token,
+        firm.id,
+        crate.id,
+      ])
+      return () => labelsApi.crate(token, 'dispatched', {}, undefined, { seen: { inside: [], address: null } })
     },
   ],
   [
