@@ -5,6 +5,7 @@ import {
   layBearers,
   POINT_LOAD,
 } from '@/domain/outdoor/decks/deck-bearer-layout'
+import { FREE_OVERHANG } from '@/domain/outdoor/decks/deck-cantilever'
 import type { DeckDraft } from '@/domain/outdoor/decks/deck-draft'
 import { checkFloorMember } from '@/domain/outdoor/decks/deck-member-checks'
 import { type DeckSection, deckSection, deckSectionsFor } from '@/domain/outdoor/decks/deck-sections'
@@ -37,8 +38,6 @@ const MOST_SPANS = 8
 const LEAST_SPAN = 600
 /** The longest span of joists that hang on a plate without an engineer. */
 const MOST_HUNG_SPAN = 3000
-/** Any joist may hang over this far. */
-const FREE_OVERHANG = 150
 
 const longestStock = ({ stock }: DeckSection): number => Math.max(...stock)
 

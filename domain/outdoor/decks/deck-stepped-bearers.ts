@@ -7,6 +7,7 @@ import {
   maxSpanFor,
   postsBetween,
 } from '@/domain/outdoor/decks/deck-bearer-layout'
+import { FREE_OVERHANG } from '@/domain/outdoor/decks/deck-cantilever'
 import type { DeckDraft, JoistPiece } from '@/domain/outdoor/decks/deck-draft'
 import { ledgerRuns } from '@/domain/outdoor/decks/deck-ledgers'
 import type { BearerLine } from '@/domain/outdoor/decks/deck-record'
@@ -33,8 +34,6 @@ interface FreeEnd {
 }
 
 // Ends without support
-
-const FREE_OVERHANG = 150
 
 interface Support {
   u: number
