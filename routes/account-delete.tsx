@@ -6,7 +6,7 @@ import { keyValueStore } from '@/client/platform/key-value-store'
 import { errorMessage } from '@/client/requests/api-error'
 import { SUPPORT_EMAIL } from '@/client/requests/build-settings'
 import { web } from '@/client/requests/web'
-import { endSession } from '@/client/sign-out'
+import { endSession, forgetSignOuts } from '@/client/sign-out'
 import { sendMail } from '@/components/contacts/reach'
 import { Button, Field, Header, Loaded, Notice, Screen, SectionLabel } from '@/components/ui'
 import { AboveKeyboard } from '@/components/ui/above-keyboard'
@@ -36,6 +36,7 @@ async function loadPreview() {
 
 /** Whatever the app remembered on this phone goes with the account. */
 async function clearPhone(): Promise<void> {
+  await forgetSignOuts().catch(() => undefined)
   const keys = await keyValueStore.keys().catch(() => [])
   const ours = keys.filter((key) => key.startsWith('tarnel.'))
   await Promise.allSettled(ours.map((key) => keyValueStore.removeItem(key)))
