@@ -113,13 +113,18 @@ test('a drafted reply is changed and sent', async () => {
   arrive()
   await screen.findByRole('button', { name: 'Edit' })
   loseAnswer(/\/tasks\//)
-  fireEvent.click(screen.getAllByRole('button', { name: 'Send' })[0] as HTMLElement)
+  const sendDraft = () => fireEvent.click(screen.getAllByRole('button', { name: 'Send' })[0] as HTMLElement)
+  sendDraft()
   await screen.findByText("Couldn't send it")
   press('OK')
-  await waitFor(async () => expect(await sent()).toEqual([`sms: ${PAULO}: Half past six.`]))
+  await waitFor(() =>
+    expect(screen.getAllByRole('button', { name: 'Send' })[0]?.getAttribute('aria-busy')).toBe('false'),
+  )
+  sendDraft()
   // What was sent stands in the conversation, and the draft is gone.
   await waitFor(() => expect(screen.queryByText(/^TARNEL DRAFTED/)).toBeNull())
   await screen.findByText('Half past six.')
+  expect(await sent()).toEqual([`sms: ${PAULO}: Half past six.`])
 })
 
 test('a drafted reply that was changed goes out as changed, also without Save', async () => {
@@ -192,9 +197,13 @@ test('what was typed over a draft that a colleague has sent meanwhile goes on as
   sendDraft()
   await screen.findByText("Couldn't send it")
   press('OK')
+  await waitFor(() =>
+    expect(screen.getAllByRole('button', { name: 'Send' })[0]?.getAttribute('aria-busy')).toBe('false'),
+  )
+  sendDraft()
   await waitFor(() => expect(notSent().map(({ what }) => what)).not.toContain('Eight.'))
   screen.getByText('Eight.')
-  expect(screen.getByPlaceholderText('Text message')).toHaveProperty('value', '')
+  expect(await screen.findByPlaceholderText('Text message')).toHaveProperty('value', '')
 })
 
 test('whoever throws away the only draft to somebody has left them, unless they have begun to write themselves', async () => {
