@@ -16,7 +16,7 @@ import type { ReadError } from '@/domain/shared/paged-reads'
  * Two people may also change one thing at once. A write that counts on what was read a moment ago names it as a condition
  * (`whileEmpty` below, or the status that was read), and whoever finds no row any more reads again. What only one may have
  * is a unique key (`taken.ts`). What must hold together is one function of the database (`supabase/migrations/`), and the
- * services run some things one after the other (`backend/web/serving/in-turn.ts`).
+ * services decide on a row while nobody else can change it (`backend/web/serving/in-turn.ts`).
  */
 
 interface Answer {
