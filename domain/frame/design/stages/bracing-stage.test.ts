@@ -65,13 +65,12 @@ test('the engineer hears of bracing that a person set across an opening, or twic
     [1000, 2500],
     [2600, 4500],
   ].map(([x0 = 0, x1 = 0]) => ({ x0, x1 }))
-  const { warnings, bracing } = designHouseFrame(
+  const { assumptions } = designHouseFrame(
     { ...storey(0), openings: [door] },
     { material: 'timber', overrides: { walls: { E: { bracing: { type: 'ply-3.4', segments: stretches } } } } },
   )
-  expect(warnings.filter((text) => text.startsWith('Bracing walls that were set'))).toEqual([
-    'Bracing walls that were set across an opening count in full, though nothing braces the opening — the engineer confirms them: E 2600–4500.',
-    'Bracing walls that were set over others count in full beside them — the engineer confirms that the wall has both: E 1000–2500.',
+  expect(assumptions.filter((text) => text.includes('bracing walls were set'))).toEqual([
+    expect.stringMatching(/: These bracing walls were set across an opening .*: E 2600–4500\.$/),
+    expect.stringMatching(/: These bracing walls were set over others .*: E 1000–2500\.$/),
   ])
-  expect(bracing.warnings.filter((text) => text.startsWith('Bracing walls that were set'))).toEqual([])
 })
