@@ -1,9 +1,8 @@
 import { POINT_LOAD } from '@/domain/outdoor/decks/deck-bearer-layout'
 import { boardKPa } from '@/domain/outdoor/decks/deck-brief'
 import { FREE_OVERHANG } from '@/domain/outdoor/decks/deck-cantilever'
-import { clipLine } from '@/domain/outdoor/decks/deck-geometry'
 import { checkFloorMember } from '@/domain/outdoor/decks/deck-member-checks'
-import type { DeckDesign, DeckZone, PlanPoint } from '@/domain/outdoor/decks/deck-record'
+import type { DeckDesign, DeckZone } from '@/domain/outdoor/decks/deck-record'
 import { type HeldJoist, heldJoists } from '@/domain/outdoor/decks/held-joists'
 import { counted } from '@/domain/shared/texts'
 
@@ -85,18 +84,8 @@ function spansTooFar({ board }: FrameOfDeck, zone: DeckZone, { piece, supports }
 const WHERE_CUT = 'where the deck is cut away'
 
 /** Where no bearer holds at all, the design says so itself, and all that lies on them waits for the engineer's. */
-function lacksBearers(zone: DeckZone): boolean {
-  const { supports, bearerLines, ledger, outline, rect, pedestal } = zone
-  if (pedestal) return false
-  const isAlongZ = zone.joistAxis === 'z'
-  return supports.slice(ledger ? 1 : 0).some((support) => {
-    const point: PlanPoint = isAlongZ
-      ? [rect.x + rect.length / 2, rect.z + support]
-      : [rect.x + support, rect.z + rect.width / 2]
-    const isLaid = bearerLines.some(({ u }) => Math.abs(u - support) < 1)
-    return !isLaid && clipLine(outline, point, isAlongZ ? [1, 0] : [0, 1]) !== null
-  })
-}
+const lacksBearers = ({ supports, bearerLines, ledger, pedestal }: DeckZone): boolean =>
+  !pedestal && bearerLines.filter(({ step }) => !step).length < supports.length - (ledger ? 1 : 0)
 
 export function frameGaps(design: FrameOfDeck, zone: DeckZone): string[] {
   if (lacksBearers(zone)) return []
