@@ -31,7 +31,13 @@ export function jobsToPick<Job extends DatedJob>(projects: readonly Job[], lastU
 export const jobChosenAtOnce = (jobs: readonly { id: string }[], lastUsedId: string | null): string | null =>
   (jobs.find((job) => job.id === lastUsedId) ?? (jobs.length === 1 ? jobs[0] : undefined))?.id ?? null
 
-export const jobSubtitle = (job: Pick<ProjectListRecord, 'project_number' | 'company' | 'client_name'>): string =>
+type Named = Pick<ProjectListRecord, 'id' | 'name'>
+type Further = Pick<ProjectListRecord, 'project_number' | 'company' | 'client_name' | 'is_sandbox'>
+
+/** Without a signal nothing but its name may be known of a job. */
+export type ListedJob = Named & Partial<Further>
+
+export const jobSubtitle = (job: Partial<Further>): string =>
   [job.project_number, clientName(job)].filter(Boolean).join(' · ')
 
 export interface CaptureButton {

@@ -1,13 +1,12 @@
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native'
-import type { ProjectListRecord } from '@/client/projects-api'
-import { jobSubtitle } from '@/components/capture/capture-model'
+import { jobSubtitle, type ListedJob } from '@/components/capture/capture-model'
 import { PracticeJobTag } from '@/components/projects/practice-job'
 import { Group, LINE_TO_COME, Notice, Row } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
 import { colors, type } from '@/components/ui/theme'
 
 export interface JobRowProps {
-  job: ProjectListRecord
+  job: ListedJob
   chosen: boolean
   onPress?: () => void
 }
@@ -32,12 +31,12 @@ export const JobRow = ({ job, chosen, onPress }: JobRowProps) => (
 
 export interface ChosenJobProps {
   /** The jobs to choose from. Undefined while they load. */
-  jobs: readonly ProjectListRecord[] | undefined
+  jobs: readonly ListedJob[] | undefined
   /** The person may not see any. */
   areWithheld: boolean
   rowsToCome: number
   /** None while the list is open. */
-  chosen: ProjectListRecord | undefined
+  chosen: ListedJob | undefined
   onChange?: () => void
 }
 

@@ -76,7 +76,6 @@ test('whoever goes on with a half-written note goes on at its end', async () => 
 
 test('a tap on Today brings the form into sight that found no signal, below all that stands above it', async () => {
   const page = await openApp('/projects', { as: 'olive@harbourbuild.example' })
-  await page.setViewportSize({ width: 412, height: 500 })
   await tap(page.getByRole('button', { name: /Little Lantern/ }))
   await tap(page.getByRole('button', { name: /^RFIs/ }))
   await tap(page.getByRole('button', { name: /RFI-/ }).first())
@@ -91,6 +90,7 @@ test('a tap on Today brings the form into sight that found no signal, below all 
     await tap(page.getByRole('button', { name: 'OK', exact: true }))
   }
   await page.unroute('**/api/**')
+  await page.setViewportSize({ width: 412, height: 500 })
   await page.goto(new URL('/home', page.url()).href)
   await tap(page.getByRole('button', { name: /^For "Close the RFI"/ }))
   const inSight = () => page.getByRole('button', { name: 'Close the RFI' }).boundingBox()
@@ -272,4 +272,21 @@ test('a question that found no signal in one tab, and was asked in another, is t
   await two.goto(new URL('/home', one.url()).href)
   await two.getByText(/^live jobs ·/).waitFor()
   expect(await two.getByText('not sent yet').count()).toBe(0)
+})
+
+test('a question that one tab was closed with is in the other, above what was typed there meanwhile', async () => {
+  const one = await openApp('/chat', { as: 'jack@harbourbuild.example' })
+  const two = await one.context().newPage()
+  await two.goto(one.url())
+  const ask = (page: typeof one) => page.getByPlaceholder('Ask Tarnel anything…')
+  await ask(two).waitFor()
+  const asked = new Promise((resolve) => one.route('**/chat/threads', resolve))
+  await ask(one).fill('Who is on site?')
+  await tap(one.getByRole('button', { name: 'Send' }))
+  await tap(one.getByRole('button', { name: 'Agree and continue' }))
+  await asked
+  await ask(two).fill('Is the crane booked?')
+  await one.waitForFunction(() => Object.values(localStorage).some((kept) => kept.includes('Is the crane booked?')))
+  await one.close()
+  await expect.poll(() => ask(two).inputValue()).toBe('Who is on site?\n\nIs the crane booked?')
 })
