@@ -115,7 +115,7 @@ function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveS
   const [error, setError] = useState<string | null>(null)
   const tellFault = useSaveFault(setError)
   const wonValue = wonValueOf(lead, pipeline, form)
-  const paper = useWinPaper(lead, pipeline, setError)
+  const paper = useWinPaper(lead, pipeline, target?.behaves_like === 'won', setError)
   const saveIdOf = useSaveIds()
   /** The lead is there already. Mostly only the answer was lost, but a colleague may have been faster. */
   const endMove = async () => {
@@ -145,7 +145,6 @@ function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveS
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: when the sheet opens
   useEffect(() => {
-    if (target?.behaves_like === 'won') paper.look()
     if (target && target.id === current?.id) endMove()
   }, [])
 
@@ -183,7 +182,6 @@ function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveS
     const asksFirst = stage.behaves_like === 'lost' || (stage.behaves_like === 'won' && lead.stage !== 'won')
     if (!asksFirst) return move(stage)
     setTarget(stage)
-    if (stage.behaves_like === 'won') paper.look()
   }
   const back = () => {
     setError(null)
@@ -250,7 +248,7 @@ function OpenMoveSheet({ lead, pipeline, current, onClose, onMoved }: Omit<MoveS
       title={`Mark ${lead.title} won`}
       subtitle={winSubtitle(paper)}
       onClose={onClose}
-      fault={paper.followUp ? null : error}
+      fault={paper.followUp ? null : (error ?? paper.readFault)}
       footer={
         paper.followUp ? (
           <SheetButton variant="secondary" label="Done" onPress={onClose} />
