@@ -22,7 +22,6 @@ import type { DeckBrief } from '@/domain/outdoor/decks/deck-brief'
 import { deckGaps } from '@/domain/outdoor/decks/deck-gaps'
 import { designDeck } from '@/domain/outdoor/decks/design-deck'
 import { designPergola } from '@/domain/outdoor/pergolas/pergola-designer'
-import { pergolaGaps } from '@/domain/outdoor/pergolas/pergola-gaps'
 import type { PergolaBrief } from '@/domain/outdoor/pergolas/pergola-record'
 import { planStair } from '@/domain/outdoor/stairs/plan-stair'
 import { stairGaps } from '@/domain/outdoor/stairs/stair-gaps'
@@ -129,8 +128,11 @@ function designFromBrief(kind: unknown, brief: Record<string, unknown>): Omit<Un
   }
   if (kind === 'pergola') {
     const design = designPergola(brief as PergolaBrief)
-    const basis = withGaps(pergolaStampBasis(design), pergolaGaps(design))
-    return { kind, basis, fingerprint: pergolaFingerprint(brief as PergolaBrief, design) }
+    return {
+      kind,
+      basis: pergolaStampBasis(design),
+      fingerprint: pergolaFingerprint(brief as PergolaBrief, design),
+    }
   }
   if (kind === 'stair') {
     const plan = planStair(brief as StairBrief)
