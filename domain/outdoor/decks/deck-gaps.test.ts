@@ -27,7 +27,7 @@ test.each<[string, ZoneBrief, RegExp[]]>([
   [
     'an opening that takes the bearer in the middle from the joists beside it',
     { length: 4000, width: 4800, level: 600, cutOuts: [{ x: 300, z: 2000, length: 900, width: 900 }] },
-    [/^Zone A: 3 joists without the bearer .* span of 2370 mm — .*: A-J1 \(4740 mm, 215 %\)/],
+    [/^Zone A: 3 joists without the bearer .* span of 2370 mm — .*: A-J2 \(4740 mm, 461 %\)/],
   ],
 ])('the frame of %s', (_, zone, gaps) => {
   expect(gapsIn({ zones: [{ length: 4800, ...zone }] })).toEqual(gaps.map((gap) => expect.stringMatching(gap)))
@@ -49,6 +49,15 @@ test('battens beside an opening, of which one end hangs out', () => {
     gapsIn({ foundation: 'pedestals', zones: [{ width: 3000, cutOuts: [{ x: 1000, z, length: 900, width: 500 }] }] })
   expect(beside(900)).toEqual([expect.stringMatching(/^Zone A: 2 battens /)])
   expect(beside(1200)).toEqual([])
+})
+
+test.each<[number, string, string[]]>([
+  [4800, 'ledger', ['F1 (7.55 kN, 7.07 allowed)']],
+  [3000, 'ledger', []],
+  [4800, 'island', []],
+])('boards away from the house, %d long, %s: footings by the wall', (length, mount, footings) => {
+  const said = gapsIn({ direction: 'away', length, width: 3000, mount })
+  expect(said).toEqual(footings.map((footing) => expect.stringContaining(`${footing}.`)))
 })
 
 test('two zones with one key, drawn in one place', () => {

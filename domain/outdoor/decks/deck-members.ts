@@ -25,6 +25,7 @@ import { roundTo } from '@/domain/shared/rounding'
 const TRIMMER = 'Trimmer joist (doubled, at the opening)'
 const HEADER = 'Header (at the opening, between the trimmers)'
 
+export const isTrimmer = ({ label }: DeckPiece): boolean => label === TRIMMER
 export const isHeader = ({ label }: DeckPiece): boolean => label === HEADER
 
 interface JoistLayer {
@@ -184,7 +185,7 @@ function layArcRim(layer: JoistLayer): void {
 // Openings
 
 /** A trimmer is doubled and shares what stands on it, kN. */
-const TRIMMER_POINT_LOAD = 0.9
+export const TRIMMER_POINT_LOAD = 0.9
 const LEAST_TAIL_SPAN = 600
 
 function layOpening(layer: JoistLayer, { u0, u1, v0, v1 }: OpeningAcross, index: number): void {

@@ -72,7 +72,7 @@ function postSecFor(draft: DeckDraft, zone: DeckZone, load: PostLoad): { section
 const LEAST_POST = 100
 const TALLEST_ADJUSTABLE = 1000
 /** Bearers reach this far past their last posts. */
-const BEARER_END = 100
+export const BEARER_END = 100
 const LONE_POST_SHARE = 1000
 
 /** Length of bearer that a post carries. */

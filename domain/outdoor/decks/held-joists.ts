@@ -9,6 +9,8 @@ export interface HeldJoist {
   piece: DeckPiece
   start: number
   end: number
+  /** Where the joist lies, measured across all of them. */
+  across: number
   /** Bearers, headers, pedestals and the plate on the wall, ascending. */
   supports: number[]
 }
@@ -21,10 +23,13 @@ interface Support {
   reach: number
 }
 
+/** Tells which coordinate runs along the joists, and which across them. */
+export const axesOf = ({ joistAxis }: DeckZone) => (joistAxis === 'z' ? ([2, 0] as const) : ([0, 2] as const))
+
 /** A zone's joists or battens that need two supports, each with those that it has. */
 export function heldJoists({ pieces, footings }: Pick<DeckDesign, 'pieces' | 'footings'>, zone: DeckZone): HeldJoist[] {
-  const { key, joistAxis, joistSection, rect, ledger } = zone
-  const [along, across] = joistAxis === 'z' ? ([2, 0] as const) : ([0, 2] as const)
+  const { key, joistSection, rect, ledger } = zone
+  const [along, across] = axesOf(zone)
   const own = pieces.filter((piece) => piece.zone === key)
   const supports: Support[] = [
     ...own
@@ -50,6 +55,6 @@ export function heldJoists({ pieces, footings }: Pick<DeckDesign, 'pieces' | 'fo
       )
       const isOnWall = ledger !== null && start <= rect.z + 1
       const positions = [...(isOnWall ? [start] : []), ...under.map(({ at }) => at)]
-      return { piece, start, end, supports: positions.sort((one, other) => one - other) }
+      return { piece, start, end, across: a[across], supports: positions.sort((one, other) => one - other) }
     })
 }

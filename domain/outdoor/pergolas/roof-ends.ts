@@ -1,3 +1,4 @@
+import { lengthOnEnd } from '@/domain/outdoor/members/even-load'
 import { largestBy } from '@/domain/outdoor/members/member-checks'
 import type {
   NormalisedBrief,
@@ -33,8 +34,7 @@ function roofEnds(terms: NormalisedBrief, { posts, postSpacing }: PergolaLayout)
     const inOrder = [...line].sort((one, other) => (isGable ? one.z - other.z : one.x - other.x))
     // Beams may be joined over any post, so the last span gets no help from those before it
     const pastOther = inOrder.length === 2 && !isFromWall ? past : 0
-    const carried = postSpacing / 2 + past + (past ** 2 - pastOther ** 2) / (2 * postSpacing)
-    const factor = carried / (postSpacing / 2)
+    const factor = lengthOnEnd({ spans: 1, span: postSpacing, past, pastOther }) / (postSpacing / 2)
     return inOrder
       .filter((_, at) => at === inOrder.length - 1 || (at === 0 && !isFromWall))
       .map((post) => ({ ...post, up: post.up * factor, down: post.down * factor }))

@@ -8,7 +8,14 @@ test.each<[string, StairBrief, RegExp[]]>([
   ['dog-leg', { kind: 'half' }, []],
   ['quarter-turn', { kind: 'quarter', use: 'private' }, []],
   ['spiral', { kind: 'spiral' }, []],
-  ['wide dog-leg', { kind: 'half', width: 1900 }, [/^Landing L1: its floor of 6 mm plate .* over 1900 mm/]],
+  [
+    'wide dog-leg',
+    { kind: 'half', width: 1900 },
+    [
+      /^Landing L1: its 150PFC beams .* over 4260 mm at 1\d\d %/,
+      /^Landing L1: its floor of 6 mm plate .* over 1900 mm/,
+    ],
+  ],
   [
     'public stair with treads of grating',
     { tread: { type: 'grating' } },

@@ -3,6 +3,7 @@ import { STAIR_BANDS } from '@/domain/outdoor/stairs/stair-critique'
 import { weakFloor, weakTreads } from '@/domain/outdoor/stairs/stair-floors'
 import { isNamed } from '@/domain/outdoor/stairs/stair-parts'
 import type { StairLanding, StairPlan } from '@/domain/outdoor/stairs/stair-record'
+import { STAIR_ACTIONS, strengthOf, stringerProps, treadLoad } from '@/domain/outdoor/stairs/stair-stringer-checks'
 import { sum } from '@/domain/shared/numbers'
 
 /**
@@ -67,10 +68,37 @@ function openWell(plan: StairPlan, landing: StairLanding): string[] {
   ]
 }
 
+/** The beams on which flights end, each with half of these flights and half of the landing. */
+function weakBeams(plan: StairPlan, { key, kind, w, d }: StairLanding): string[] {
+  const { flights, members, use, width } = plan
+  const [first = 0, second = 0] = flights.map(({ run }) => (run / 2) * width)
+  const beams =
+    kind === 'half'
+      ? [{ of: `${key}-beams-z`, span: d, area: first + second + (w / 2) * d }]
+      : [
+          { of: `${key}-beams-z`, span: d, area: first + (w / 2) * d },
+          { of: `${key}-beams-x`, span: w, area: second + (d / 2) * w },
+        ]
+  return beams.flatMap(({ of, span, area }) => {
+    const beam = members.find((member) => member.key === of)
+    const props =
+      beam && stringerProps({ stringer: { type: 'pfc', designation: beam.designation, depth: 0, width: 0 } })
+    if (!props) return []
+    const loads = { ...STAIR_ACTIONS[use], gk: treadLoad(plan), width: area / span, share: 1 }
+    const { ratio } = strengthOf({ pitch_deg: 0 }, span, props, loads)
+    if (ratio <= 1) return []
+    return `Landing ${key}: its ${beam.designation} beams ${of} carry the flights over ${Math.round(span)} mm at ${Math.round(ratio * 100)} % — the engineer sizes them.`
+  })
+}
+
 // All
 
 export const stairGaps = (plan: StairPlan): string[] => [
-  ...plan.landings.flatMap((landing) => [...weakFloor(plan, landing), ...openWell(plan, landing)]),
+  ...plan.landings.flatMap((landing) => [
+    ...weakBeams(plan, landing),
+    ...weakFloor(plan, landing),
+    ...openWell(plan, landing),
+  ]),
   ...weakTreads(plan),
   ...openSpine(plan),
   ...narrowTreads(plan),

@@ -125,7 +125,7 @@ const FOLDED = 1.1
 const USUAL_TREAD_LOAD = 0.5
 
 /** kPa on plan. */
-function treadLoad({ plates, flights, width }: CheckedStair): number {
+export function treadLoad({ plates, flights, width }: CheckedStair): number {
   const treads = plates.filter(({ role }) => role === 'tread' || role === 'riser')
   const kg = sum(
     treads.map(({ thickness, w, l, qty, folds, material }) => {
@@ -178,7 +178,7 @@ function bendingOf(G: number, Q: number, P: number, span: number): { combination
 const percent = (ratio: number): string => `${Math.round(ratio * 100)}%`
 const kNm = (moment: number): string => (moment / 1e6).toFixed(2)
 
-function strengthOf(
+export function strengthOf(
   { pitch_deg }: Pick<StairFlight, 'pitch_deg'>,
   span: number,
   props: StringerProps,
