@@ -87,6 +87,12 @@ test.each<[string, FloorPlan[], string[], Partial<FrameSpec>?]>([
     ['Beams under upper … G.N:2-2 opening 1', UPPER],
   ],
   [
+    'bracing that a person set across a door, and twice on one stretch',
+    house(outline(10_000, 6000), { openings: openings('E', 900, 3000) }),
+    ['These bracing walls … E 2600–4500', 'These bracing walls … E 1000–2500'],
+    { overrides: { walls: { E: { bracing: { type: 'ply-3.4', segments: [{ x0: 0, x1: 1500 }, { x0: 1000, x1: 2500 }, { x0: 2600, x1: 4500 }] } } } } }, // biome-ignore format: a row
+  ],
+  [
     'two narrow storeys in a strong wind',
     house(outline(9000, 4000), {}, 2),
     ['Bracing walls above … G.S-2, G.N-1, G.N-2, G.E', UPPER],

@@ -72,10 +72,13 @@ export function liftedUses(pass: DesignPass): Use[] {
       const key = frameKey(panel.level ?? 0, panel.wallId)
       return { name, use: lifted(section, span, rlw.get(key), flw.get(key), wallsAbove.get(key)) }
     }),
-    ...beams.map(({ label, section, span = 0, loadWidth }) => ({
-      name: label,
-      use: lifted(section, span, loadWidth?.roof, loadWidth?.floor),
-    })),
+    // Those under upper walls are the engineer's in any case.
+    ...beams
+      .filter(({ transfer }) => !transfer)
+      .map(({ label, section, span = 0, loadWidth }) => ({
+        name: label,
+        use: lifted(section, span, loadWidth?.roof, loadWidth?.floor),
+      })),
   ]
 }
 

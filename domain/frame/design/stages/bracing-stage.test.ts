@@ -57,20 +57,3 @@ test('walls are braced as a person set it', () => {
   const onNorthAndSouth = bracing.elements.filter(({ wallId }) => wallId === 'N' || wallId === 'S')
   expect(new Set(onNorthAndSouth.map(({ wallId, type, user }) => `${wallId} ${type} ${user}`))).toEqual(new Set(['S ply-6.0 true'])) // biome-ignore format: a row
 })
-
-test('the engineer hears of bracing that a person set across an opening, or twice on one stretch', () => {
-  const door = { id: 'd', wall: 'E', offset: 3000, w: 900, h: 2100, sill: 0, kind: 'door' as const }
-  const stretches = [
-    [0, 1500],
-    [1000, 2500],
-    [2600, 4500],
-  ].map(([x0 = 0, x1 = 0]) => ({ x0, x1 }))
-  const { assumptions } = designHouseFrame(
-    { ...storey(0), openings: [door] },
-    { material: 'timber', overrides: { walls: { E: { bracing: { type: 'ply-3.4', segments: stretches } } } } },
-  )
-  expect(assumptions.filter((text) => text.includes('bracing walls were set'))).toEqual([
-    expect.stringMatching(/: These bracing walls were set across an opening .*: E 2600–4500\.$/),
-    expect.stringMatching(/: These bracing walls were set over others .*: E 1000–2500\.$/),
-  ])
-})
