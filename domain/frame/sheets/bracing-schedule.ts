@@ -11,8 +11,7 @@ import { sum } from '@/domain/shared/numbers'
 
 /**
  * What holds a frame upright and down, in writing: bracing walls, truss ties and anchors, on as many pages as it takes.
- * So what the design leaves to the builder and to the engineer is written out here too: the floor framing plan has room
- * for some of the members alone, and a house on a slab has no such plan.
+ * Every house has this sheet, so what the design leaves to the engineer stands here too.
  */
 
 export interface ScheduleLine {
