@@ -157,25 +157,26 @@ const failed = (reason: string, again = false) => ({ ...skipped(reason), again }
 async function postEntry(context: WorkOrderContext, order: WorkOrder, target: number): Promise<Change> {
   if (target === 0) return { action: 'none', amount: 0, again: false }
   const { gst, ...entry } = await completionEntry(context, order, target)
-  const reason = await besideBill(context, entry)
   const costs = () => moneyClient(context).from('cost_entries')
   const insert = (values: typeof entry) =>
     surely(
       () => costs().insert(values).select('id').single(),
       () => costs().select('id').eq('id', entry.id).maybeSingle(),
     )
-  let { data, error } = await insert({ ...entry, ...gst, ...(reason && { hold_reason: reason }) })
+  let { data, error } = await insert({ ...entry, ...gst })
   if (isMissingColumnError(error)) ({ data, error } = await insert(entry))
   // Somebody else has just posted it, and looks again now: they see what we saw.
   if (isTakenError(error)) return { action: 'none', amount: target, again: false }
   if (error || !data) return failed(`completion cost insert failed: ${error?.message ?? 'no row'}`)
   await refreshActual(context, [order.budget_line_id])
+  const reason = await besideBill(context, entry)
   return { action: 'posted', amount: target, cost_entry_id: data.id, again: true, ...(reason && { reason }) }
 }
 
 /**
  * A bill that was recorded without its order counts beside what the order posts. Nobody can know that they are one, so both
- * stay, and whoever completes the order, or opens its cost, reads what to do if they are.
+ * stay, and whoever completes the order reads what to do if they are. The cost itself doesn't say it: a cost with a reason to
+ * hold it can't be paid.
  */
 async function besideBill({ db }: WorkOrderContext, posted: BillRow & { project_id: string }): Promise<string | null> {
   const { data } = await pagedById(() =>

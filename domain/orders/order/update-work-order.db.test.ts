@@ -293,7 +293,8 @@ describe('the cost of completed work', () => {
       /^Boreal Electrical Pty Ltd's bill INV-7 for \$10,000\.00 ex GST counts on this job/,
     )
     expect(completion).toMatchObject({ action: 'posted', amount: 10_000, reason })
-    expect(await completionCosts()).toMatchObject([{ amount: 10_000, hold_reason: reason }])
+    // A reason to hold it would keep it from being paid.
+    expect(await completionCosts()).toMatchObject([{ amount: 10_000, hold_reason: null }])
     expect((await budgetOf(power)).actual).toBe(20_000)
     const { data } = await firm.admin
       .from('cost_entries')
