@@ -136,7 +136,8 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     gap: 5,
     minHeight: 68,
-    paddingHorizontal: 2,
+    // All four fit side by side on the smallest phones.
+    paddingHorizontal: 5,
     paddingVertical: 8,
     borderRadius: radius.lg,
   },

@@ -234,5 +234,5 @@ const styles = StyleSheet.create({
   today: { gap: 14, padding: spacing.md },
   head: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   headTexts: { gap: 3 },
-  quick: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+  quick: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
 })
