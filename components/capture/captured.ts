@@ -1,4 +1,5 @@
-import { keptValue } from '@/client/kept'
+import { keptValue, keptValues } from '@/client/kept'
+import { fieldOf } from '@/client/requests/api-error'
 import { type CaptureMode, captureModeOf } from '@/components/capture/capture-model'
 import type { AddedPhoto } from '@/components/forms/added-photos'
 import type { Severity } from '@/components/projects/defects-model'
@@ -62,11 +63,22 @@ export const withoutPaper = ({ kind, job, photos }: Captured, photo: PaperPhoto 
   photos: photo ? photos.filter(({ uploadId }) => uploadId !== photo.uploadId) : photos,
 })
 
+const NOWHERE: Readonly<Record<string, readonly string[]>> = {}
+
 /** Where a capture was sent, in words: the person may choose another job after an answer was lost. */
 export function sentPlaces(saveId: string) {
-  const { read, set } = keptValue('capture sent to', { saveId: '', places: [] as readonly string[] })
-  const places = () => (read().saveId === saveId ? read().places : [])
-  return { read: places, add: (place: string) => set({ saveId, places: [...new Set([...places(), place])] }) }
+  const { read, set } = keptValue('captures sent to', NOWHERE)
+  const places = () => read()[saveId] ?? []
+  const stillWaits = ([id]: [string, unknown]) =>
+    [...keptValues().values()].some((kept) => fieldOf(kept, 'saveId') === id)
+  return {
+    read: places,
+    add: (place: string) =>
+      set((now) => ({
+        ...Object.fromEntries(Object.entries(now).filter(stillWaits)),
+        [saveId]: [...new Set([...places(), place])],
+      })),
+  }
 }
 
 /** What the address of the screen says, as texts. A page that is loaded anew finds there where it was. */

@@ -88,7 +88,7 @@ export async function addToDiary(
   saveId: string,
   firstSent: Date | null,
   openToday?: () => Promise<DiaryEntry>,
-): Promise<null> {
+): Promise<void> {
   if (photos.length === 0 && !note) throw new Error(GONE)
   const place = await placeInDiary(projectId, firstSent, openToday)
   // An earlier try may have got through before the day was finalised: the service knows.
@@ -107,5 +107,4 @@ export async function addToDiary(
     uploaded.add(keyOf(photo))
   }
   if (note && !caption) await addItem(projectId, place, { kind: 'note', text: note }, `${saveId}.note`)
-  return null
 }

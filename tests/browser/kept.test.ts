@@ -49,16 +49,9 @@ test('a photo and its words are there again after the page was closed, and witho
   await page.goto(new URL('/home', page.url()).href)
   await tap(page.getByRole('button', { name: /The ladder is broken.*site diary · Little Lantern/ }))
   await page.getByLabel('Remove this photo').waitFor()
-  await tap(page.getByRole('button', { name: 'Back' }))
-  await page.getByText(/It waits with the diary of Little Lantern/).waitFor()
-  await tap(page.getByRole('button', { name: 'OK', exact: true }))
   await page.unroute('**/api/**')
-
-  await page.goto(new URL('/projects', page.url()).href)
-  await tap(page.getByRole('button', { name: /Little Lantern/ }))
-  await tap(page.getByRole('button', { name: /^Diary/ }))
-  await page.getByText("The ladder is broken didn't upload.").waitFor()
-  await tap(page.getByRole('button', { name: 'Send again' }))
+  await tap(page.getByRole('button', { name: "Add to today's diary" }))
+  await tap(page.getByRole('button', { name: 'Open the diary' }))
   await page.locator('img[src*="ladder"]').first().waitFor({ state: 'attached' })
 })
 

@@ -171,23 +171,20 @@ test('what was saved for another job before its answer was lost is pointed at th
   press('Log defect')
   await screen.findByText(/^This was saved before.* It is with the defects of Pier\.$/)
 
-  // Whoever leaves without another try is told by the list of the job that they chose last.
+  // Whoever leaves without another try is told when they come back.
   loseAnswer(/\/defects$/)
   press('Log defect')
   await screen.findByText(/^Network error — check your connection\./)
   press(/change/)
   fireEvent.click(await screen.findByText('Pier'))
   press('Back')
-  await screen.findByText(/It waits with the defects of Pier\.$/)
-  press('OK')
-  fireEvent.click(await screen.findByText('Pier'))
-  fireEvent.click(await screen.findByRole('button', { name: /^Defects, / }))
-  fireEvent.click(await screen.findByRole('button', { name: 'Send again' }))
+  fireEvent.click(await screen.findByRole('button', { name: /^Door rubs.*defects · Pier/ }))
+  await screen.findByText('change')
+  press('Log defect')
   await screen.findByText(/^This was saved before.* It is with the defects of Shed\.$/)
-  press('OK')
 })
 
-test('what fails after one has left waits with the job', async () => {
+test('what fails after one has left waits on Today', async () => {
   const job = await addJob('Pier')
   await openFor(job, '&kind=defect&shoot=1')
   await screen.findByLabelText('Remove this photo')
@@ -196,13 +193,12 @@ test('what fails after one has left waits with the job', async () => {
   failNext(`/api/projects/${job.id}/defects`, 500, 'No room.')
   press('Log defect')
   press('Back')
-  await screen.findByText(/^No room\. .* It waits with the defects of Pier\.$/)
+  await screen.findByText(/^No room\. .* waits on Today\.$/)
   press('OK')
-  fireEvent.click(await screen.findByText('Pier'))
-  fireEvent.click(await screen.findByRole('button', { name: /^Defects, / }))
-  await screen.findByText("Chipped tile didn't upload.")
-  press('Send again')
-  await screen.findByLabelText('Photo before the fix')
+  fireEvent.click(await screen.findByRole('button', { name: /^Chipped tile.*defects · Pier/ }))
+  await screen.findByText('change')
+  press('Log defect')
+  await screen.findByText('Pier · 1 photo')
   expect(await rowsOf('defect_items')).toMatchObject([{ description: 'Chipped tile' }])
 })
 

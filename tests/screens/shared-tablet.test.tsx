@@ -108,8 +108,6 @@ interface Begun {
   sends: RegExp
   /** What they had begun, once it is there again. Left out where the whole firm sees it. */
   left?: () => unknown
-  /** Where that is, if it has moved. */
-  waitsAt?: string
   /** Opens it, where it isn't in sight at once. */
   look?: () => void
 }
@@ -137,8 +135,7 @@ async function capture({ isLost = false } = {}): Promise<Begun> {
       if (isLost) await screen.findByText(/^Network error/)
     },
     sends: /\/diary$/,
-    waitsAt: `/project/${id}/diary`,
-    left: () => screen.queryByText("Slab pour didn't upload."),
+    left: () => screen.queryAllByText('Slab pour')[0],
   }
 }
 
@@ -255,7 +252,7 @@ const CASES: Record<string, () => Promise<Begun>> = {
 }
 
 test.each(Object.entries(CASES))('%s', async (_, prepare) => {
-  const { at, begin, sends, left, waitsAt = at, look } = await prepare()
+  const { at, begin, sends, left, look } = await prepare()
   const isThere = async () => {
     look?.()
     await pause()
@@ -274,13 +271,13 @@ test.each(Object.entries(CASES))('%s', async (_, prepare) => {
   expect(saves).toEqual(before)
   expect(screen.queryByRole('alertdialog')).toBeNull()
   if (!left) return
-  act(() => router.push(waitsAt as never))
+  act(() => router.push(at as never))
   await pause(1_000)
   expect(await isThere()).toBe(false)
 
   await signOut()
   await signIn('owner')
-  act(() => router.push(waitsAt as never))
+  act(() => router.push(at as never))
   await waitFor(async () => expect(await isThere()).toBe(true))
   // Nothing seems to be still on its way.
   expect(screen.queryAllByRole('button', { busy: true })).toEqual([])
