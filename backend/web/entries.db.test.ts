@@ -190,7 +190,7 @@ test('a docket goes to its order; what was not ordered or went back is noted', a
   })
   expect(read.unmatched).toEqual({ work_order_id: 'PO-99' })
   expect(saved.message).toMatch(
-    /PO-1\. Only noted, as the order has no such items: 24 Formply 17 mm\. What went back is only noted: -4 Steel pegs\.$/,
+    /PO-1\. Only noted, as the order has no such goods: 24 Formply 17 mm\. What went back is only noted: -4 Steel pegs\.$/,
   )
   const { data } = await firm.admin.from('work_order_deliveries').select('*').single()
   expect(data).toMatchObject({
