@@ -10,7 +10,7 @@ export default function NotFound() {
   const said = Object.entries(query).flatMap(([name, value]) => [value ?? ''].flat().map((one) => [name, one]))
   const search = new URLSearchParams(said).toString()
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header title="Not here yet" back />
       <EmptyState title="This page isn't on the phone yet." icon="phone-portrait-outline" />
       <Button

@@ -114,7 +114,7 @@ const Waiting = () => (
 )
 
 const NoBackend = () => (
-  <Screen>
+  <Screen edges={['top', 'bottom']}>
     <EmptyState
       icon="construct-outline"
       title="This app can't start"

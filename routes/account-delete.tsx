@@ -71,7 +71,7 @@ export default function AccountDeleteScreen() {
   }
 
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header title="Delete account" back />
       <Loaded from={loaded}>
         {({ preview, word }) => (

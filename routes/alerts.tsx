@@ -134,7 +134,7 @@ export default function AlertsScreen() {
     })
 
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header title="Alerts on this phone" eyebrow="account" back />
       <ScrollView refreshControl={<PullToRefresh of={{ refreshing, refresh }} />} contentContainerStyle={styles.page}>
         <Text style={type.bodySmall}>

@@ -13,7 +13,7 @@ export default function Ask() {
     router.replace({ pathname: '/(tabs)/chat', params })
   }, [q, voice])
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Loading />
     </Screen>
   )

@@ -47,7 +47,7 @@ function StationOfFirm() {
 
   if (!stations.data || !station.isRead) {
     return (
-      <Screen>
+      <Screen edges={['top', 'bottom']}>
         <Header back title="Station mode" />
         {stations.error === null ? <Loading /> : <ErrorState message={stations.error} />}
       </Screen>
@@ -64,7 +64,7 @@ function StationOfFirm() {
 }
 
 const StationChoice = ({ stations, onChoose }: { stations: readonly Station[]; onChoose: (id: string) => void }) => (
-  <Screen>
+  <Screen edges={['top', 'bottom']}>
     <Header back title="Station mode" subtitle="Which station is this device at?" />
     {stations.length === 0 ? (
       <EmptyState

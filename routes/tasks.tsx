@@ -39,7 +39,7 @@ export default function TasksScreen() {
     [projectId],
   )
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header back eyebrow={projectId ? 'tasks' : 'my tasks'} title={name || 'Tasks'} />
       <LoadedArea name="Tasks" from={board}>
         {(tasks) => <Board key={projectId} from={board} read={tasks} isOfJob={Boolean(projectId)} />}

@@ -47,7 +47,7 @@ export default function VerifyMobileScreen() {
     })
 
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header back eyebrow="account" title="Confirm your mobile" />
       <AboveKeyboard style={styles.fill}>
         <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>

@@ -57,7 +57,7 @@ export default function WorkshopScreen() {
   const load = useLoad(loadUnits, [], { staysOnReturn: true })
   const { data, error } = load
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header
         back
         title="Workshop"

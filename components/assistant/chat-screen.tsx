@@ -38,7 +38,7 @@ export function ChatScreen() {
   const isDrawerOpen = useLiveState(talk, (state) => state.isDrawerOpen)
   const isTalking = useLiveState(voice, ({ on }) => on)
   return (
-    <Screen edges={['top']}>
+    <Screen>
       <AboveKeyboard aria-hidden={isDrawerOpen} style={styles.fill}>
         <ChatHeader chat={chat} />
         <View style={styles.fill}>

@@ -41,7 +41,7 @@ export function CaptureScreen() {
   if (done) return <Logged done={done} onAnother={backToForm} />
   if (capture.isComingBack) {
     return (
-      <Screen>
+      <Screen edges={['top', 'bottom']}>
         <Header back eyebrow={LINE_TO_COME} title="Capture" />
         <Loading />
       </Screen>

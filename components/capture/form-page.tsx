@@ -13,7 +13,7 @@ export interface FormPageProps {
 }
 
 export const FormPage = ({ header, children, foot }: FormPageProps) => (
-  <Screen>
+  <Screen edges={['top', 'bottom']}>
     {header}
     <AboveKeyboard style={styles.fill}>
       {children}

@@ -15,7 +15,7 @@ export interface OutcomeProps {
 export function Outcome({ headline, held = false, children }: OutcomeProps) {
   const { fg, bg } = tones[held ? 'amber' : 'green']
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header back title="Capture" />
       <ScrollView contentContainerStyle={styles.page}>
         <View style={[styles.mark, { backgroundColor: bg }]}>

@@ -32,7 +32,7 @@ export function ErrorScreen({ error, retry }: ErrorScreenProps) {
     setTimeout(retry, AFTER_LEAVING_MS)
   }
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <View style={styles.page}>
         <Text role="heading" style={type.headline}>
           This screen hit a problem

@@ -20,7 +20,7 @@ export function NoBusiness({ email, onCheck }: NoBusinessProps) {
     setBusy(null)
   }
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <View style={styles.page}>
         <Card style={styles.card}>
           <Text role="heading" style={type.headline}>

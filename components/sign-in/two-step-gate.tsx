@@ -31,7 +31,7 @@ export function TwoStepSigninGate({ kind, onCheck, staff = false }: TwoStepSigni
     setLeaving(false)
   }
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <AboveKeyboard style={styles.fill}>
         <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
           <Card style={styles.card}>

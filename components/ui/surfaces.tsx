@@ -9,19 +9,19 @@ import { colors, glass, radius, spacing } from './theme'
 /** Turns a view into a glass surface; `GlassFill` draws the glass itself. */
 export const glassSurface: ViewStyle = { borderWidth: 1, borderColor: glass.card.rim, overflow: 'hidden' }
 
-const TOP_AND_BOTTOM: readonly Edge[] = ['top', 'bottom']
+const TOP: readonly Edge[] = ['top']
 
 export interface ScreenProps {
   children?: ReactNode
   /**
-   * The sides on which the content keeps clear of the phone's own bars and notches. Above the tabs, and where a composer
-   * stands at the end, that is the top alone.
+   * The sides on which the content keeps clear of the phone's own bars and notches. Only above the tabs, and where a
+   * composer stands at the end, is that the top alone.
    */
   edges?: readonly Edge[]
 }
 
 /** The frame of every screen. */
-export const Screen = ({ children, edges = TOP_AND_BOTTOM }: ScreenProps) => (
+export const Screen = ({ children, edges = TOP }: ScreenProps) => (
   <View style={styles.screen}>
     <AmbientField />
     <SafeAreaView edges={edges} style={styles.content}>

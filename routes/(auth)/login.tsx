@@ -135,7 +135,7 @@ export default function LoginScreen() {
   usePageTitle(MODES[mode].title)
   const isSignUp = mode === 'signup'
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <AboveKeyboard style={styles.fill}>
         <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.page}>
           <View style={styles.column}>

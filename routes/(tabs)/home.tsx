@@ -103,7 +103,7 @@ export default function HomeScreen() {
   useSignalAgain(parts)
 
   return (
-    <Screen edges={['top']}>
+    <Screen>
       <ScrollView
         keyboardShouldPersistTaps="handled"
         refreshControl={<PullToRefresh of={parts} />}

@@ -138,7 +138,7 @@ export default function InboxScreen() {
   const isLooking = isWaiting(decisions) || isWaiting(notices)
   if (!isLooking && !hasLooked) setHasLooked(true)
   return (
-    <Screen edges={['top']}>
+    <Screen>
       <Header
         title="Inbox"
         brand

@@ -156,7 +156,7 @@ export default function MoreScreen() {
   }
 
   return (
-    <Screen edges={['top']}>
+    <Screen>
       <Header title="More" brand />
       <ScrollView contentContainerStyle={styles.page}>
         <ProfileCard {...profile} />

@@ -25,7 +25,7 @@ export default function ProjectsScreen() {
   const filters = useMemo(() => projectFilters(projects.data ?? undefined), [projects.data])
   const shown = useMemo(() => shownProjects(known ?? [], filter, search), [known, filter, search])
   return (
-    <Screen edges={['top']}>
+    <Screen>
       <Header title="Projects" brand />
       <LoadedArea name="Jobs" from={{ ...projects, data: known }}>
         {() => (

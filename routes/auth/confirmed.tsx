@@ -17,7 +17,7 @@ export default function AuthConfirmed() {
     }
   }, [])
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Loading />
     </Screen>
   )

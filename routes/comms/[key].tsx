@@ -71,7 +71,7 @@ export default function ConversationScreen() {
     )
   }
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header back eyebrow="comms" title="Conversation" />
       {comms.data ? (
         <ErrorState message="That conversation isn't here any more." />
@@ -125,7 +125,7 @@ function OpenConversation({ list, conversation, projectId, reload }: OpenConvers
   }
 
   return (
-    <Screen edges={['top']}>
+    <Screen>
       <Header
         back
         eyebrow={conversation.subtitle || 'comms'}

@@ -34,7 +34,7 @@ export default function CommsScreen() {
     [projectId],
   )
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header
         back
         eyebrow={projectId ? 'comms · project' : 'comms'}

@@ -19,7 +19,7 @@ const MORE = `Showing the first ${COMPANIES_LISTED} by name. Search to find the 
 export default function ContactsScreen() {
   const directory = useLoad(contactsApi.companies, [], { once: true })
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header back eyebrow="directory" title="Contacts" subtitle="Clients, subbies, suppliers" />
       <Loaded from={directory}>{(companies) => <Directory companies={companies} from={directory} />}</Loaded>
     </Screen>

@@ -207,7 +207,7 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
     </>
   )
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header
         back
         title={data ? labelTitle(data.tag) : 'Label'}

@@ -105,7 +105,7 @@ export default function LeadScreen() {
   return (
     <View style={styles.fill}>
       <View aria-hidden={sheet !== null} style={styles.fill}>
-        <Screen>
+        <Screen edges={['top', 'bottom']}>
           <Header back eyebrow="lead" title={loaded.data?.lead.title ?? 'Lead'} titleLines={2} />
           <LoadedScroll from={loaded} style={styles.page}>
             {(shown) => (

@@ -59,7 +59,7 @@ export default function LeadsScreen() {
     router.push({ pathname: '/leads/new', params })
   }
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header
         back
         eyebrow="crm"

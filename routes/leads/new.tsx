@@ -44,7 +44,7 @@ export default function QuickAddScreen() {
   // Whoever lost that right still sees what was to be sent before.
   const { firstSent } = useForm(NEW_LEAD, EMPTY_LEAD)
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header
         back
         eyebrow="crm"

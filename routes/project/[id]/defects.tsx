@@ -102,7 +102,7 @@ export default function DefectsScreen() {
   }
 
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header
         back
         eyebrow="defects"

@@ -73,7 +73,7 @@ export default function DocumentsScreen() {
   }
 
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header
         back
         eyebrow="documents"

@@ -56,7 +56,7 @@ export default function EstimateScreen() {
 
   const { data } = loaded
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header
         back
         eyebrow="estimate"

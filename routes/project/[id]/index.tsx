@@ -57,7 +57,7 @@ export default function ProjectScreen() {
   const { job, proposals, glance, diaryStatus, readings, onDecided } = useJobHome(id)
   const shown = job.data?.project
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       {shown ? (
         <Header
           back

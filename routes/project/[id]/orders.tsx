@@ -26,7 +26,7 @@ export default function OrdersScreen() {
   }
 
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header back eyebrow="purchase orders" title={name || 'Purchase orders'} />
       <Loaded from={orders}>
         {(shown) => {

@@ -82,7 +82,7 @@ export default function RfisScreen() {
   }
 
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header
         back
         eyebrow="rfis"

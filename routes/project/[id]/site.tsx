@@ -106,7 +106,7 @@ export default function SiteHomeScreen() {
   }
 
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header
         back
         eyebrow={project?.project_number ? `site · ${project.project_number}` : 'site'}

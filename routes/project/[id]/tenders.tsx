@@ -49,7 +49,7 @@ export default function TendersScreen() {
 
   const { data } = loaded
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header
         back
         eyebrow="tenders"

@@ -86,7 +86,7 @@ export default function VariationsScreen() {
   }
 
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header
         back
         eyebrow="variations"

@@ -43,7 +43,7 @@ export default function ReceiveOrderScreen() {
   const view = loaded.data
   const refusal = view && whyNoReceipt(view.order)
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header
         back
         eyebrow="receive"

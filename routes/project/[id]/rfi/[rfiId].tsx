@@ -95,7 +95,7 @@ export default function RfiScreen() {
   }
 
   return (
-    <Screen>
+    <Screen edges={['top', 'bottom']}>
       <Header
         back
         eyebrow={number || 'rfi'}
