@@ -16,7 +16,7 @@ import { sum } from '@/domain/shared/numbers'
  */
 
 /** What the roof lifts each full stud with, less what is sure to hold it down: `weight` N/mm along the panel. */
-export function studPulls(
+function studPulls(
   panel: Pick<FramePanel, 'parts' | 'length'>,
   trusses: readonly PointLoad[],
   weight: number,

@@ -5,7 +5,7 @@ import type { FramePanel, PlanPoint, TrussPlacement, TrussType } from '@/domain/
 import { add, dot, scale, sub } from '@/domain/plans/geometry'
 
 /** A place where a truss stands on a wall. */
-export interface TrussHeel {
+interface TrussHeel {
   truss: TrussPlacement
   type: TrussType
   at: PlanPoint

@@ -80,7 +80,7 @@ function loadOf(pass: DesignPass, key: string, external: boolean, G: number): St
 }
 
 /** What a wall asks of its studs, whatever they are: how long they are, between which noggins, and what loads them. */
-export interface StudDuty {
+interface StudDuty {
   length: number
   lay: number
   load: StudLoad

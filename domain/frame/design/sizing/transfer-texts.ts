@@ -23,7 +23,7 @@ export interface WallLine {
   Q: number
 }
 
-export function loadText({ weight, above, roof, floor, self, G, Q }: WallLine): string {
+function loadText({ weight, above, roof, floor, self, G, Q }: WallLine): string {
   const { kPa, veneerKPa, height, detail } = weight
   const aboveText = above === 0 ? '' : `; + ${kN(above)} kN/m of wall standing on it`
   const roofText = roof === 0 ? '' : ` + ${mm(roof)} roof`
