@@ -80,9 +80,10 @@ const approveBill: Action = async (call, billId, proposal) => {
 const matchBill: Action = async (call, billId, proposal) => {
   const { db } = call.context
   const bill = await loadBill(call, billId)
-  const order = await loadWorkOrder(call.context, textOf(proposal.payload.work_order_id), bill.project_id)
-  await hold(call.backend, { work_orders: order.id })
+  const orderId = textOf(proposal.payload.work_order_id)
+  await hold(call.backend, { work_orders: orderId || null })
   await demandAsShown(call, proposal)
+  const order = await loadWorkOrder(call.context, orderId, bill.project_id)
   // Held as a copy of what the completed order has posted, it is the bill that this stands in for.
   const posted = { id: bill.duplicate_of ?? '', source: 'work_order', work_order_id: order.id }
   const isItsBill =
