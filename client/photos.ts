@@ -31,7 +31,7 @@ async function pick(source: PhotoSource): Promise<PhotoFile[]> {
     showAlert('Permission needed', refused)
     return []
   }
-  const images = await pickImages('capture', source, { quality: QUALITY, most })
+  const images = await pickImages(source, { quality: QUALITY, most })
   const over = images.length - most
   if (over > 0) showAlert(`${most} photos at a time`, `The first ${most} are there. Add the other ${over} after them.`)
   return images.slice(0, most).map(photoFile)

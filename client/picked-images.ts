@@ -16,55 +16,55 @@ export function photoFile({ uri, type, name }: PickedImage, index: number): File
   }
 }
 
-/** Where photos go to. All but those for the chat are Capture's. */
-type Asker = 'chat' | 'capture'
-
 interface Asked {
-  asker: Asker
   person: string | null
   since: number
 }
 
-/** The key under which it stands who asks for photos, for as long as they take them. */
+/** The key under which it stands who takes photos, for as long as they take them. */
 const ASKED = 'tarnel.photosAsked'
 const STARTED = Date.now()
 const forget = () => keyValueStore.removeItem(ASKED).catch(() => undefined)
 const whoIsHere = () => signedInUserId().catch(() => null)
 
 const NONE: readonly PickedImage[] = []
-/** Their session may have ended meanwhile: then these wait for them like one that was taken while the app was closed. */
-const justPicked = (asker: Asker) => keptValue(`photos picked for ${asker}`, NONE)
+/** Those that whoever is signed in has taken, and no screen has yet. */
+const taken = () => keptValue('photos taken', NONE)
+const isAny = (images: readonly PickedImage[]) => images.length > 0
 
-export async function pickImages(asker: Asker, source: PhotoSource, options: PickOptions): Promise<PickedImage[]> {
-  const asked: Asked = { asker, person: await whoIsHere(), since: Date.now() }
+/** Takes over what the camera has written for this person since the phone closed the app. */
+async function findWritten(): Promise<void> {
+  const asked: Asked | null = JSON.parse((await keyValueStore.getItem(ASKED)) ?? 'null')
+  if (!asked || asked.since >= STARTED || asked.person !== (await whoIsHere())) return
+  await forget()
+  const written = camera.leftBehind(asked.since)
+  taken().set((now) => [...now, ...written], isAny)
+}
+
+export async function pickImages(source: PhotoSource, options: PickOptions): Promise<PickedImage[]> {
+  // What stands of those before is written over now.
+  await findWritten().catch(() => undefined)
+  const asked: Asked = { person: await whoIsHere(), since: Date.now() }
   await keyValueStore.setItem(ASKED, JSON.stringify(asked)).catch(() => undefined)
-  const mine = justPicked(asker)
+  const mine = taken()
   const images = await forAsker(async () => {
     try {
       const picked = await camera.pick(source, options)
-      mine.set(picked)
+      mine.set((now) => [...now, ...picked], isAny)
       return picked
     } finally {
       await forget()
     }
   })
-  mine.set(NONE, false)
+  mine.set((now) => now.filter((image) => !images.includes(image)), isAny)
   return images
 }
 
-/** The photo that was being taken when the phone closed the app, for whoever took it. */
-async function takenMeanwhile(asker: Asker): Promise<PickedImage[]> {
-  const asked: Asked | null = JSON.parse((await keyValueStore.getItem(ASKED)) ?? 'null')
-  if (!asked || asked.since >= STARTED || asked.asker !== asker || asked.person !== (await whoIsHere())) return []
-  await forget()
-  return camera.leftBehind(asked.since)
-}
-
-/** The photos that this person took, and nobody waited for any more. Each comes once. */
-export async function photosLeftBehind(asker: Asker): Promise<FilePart[]> {
-  const taken = await takenMeanwhile(asker).catch(() => [])
-  const mine = justPicked(asker)
-  const images = [...mine.read(), ...taken]
+/** The photos for which nobody waits any more: the app was closed, or their session ended. Each comes once. */
+export async function photosLeftBehind(): Promise<FilePart[]> {
+  await findWritten().catch(() => undefined)
+  const mine = taken()
+  const images = mine.read()
   mine.set(NONE, false)
   return images.map(photoFile)
 }

@@ -1,5 +1,4 @@
-import { keptIsRead } from '@/client/kept'
-import { photosLeftBehind, pickImages } from '@/client/picked-images'
+import { pickImages } from '@/client/picked-images'
 import { camera, type PhotoSource } from '@/client/platform/camera'
 import { choose, showAlert } from '@/client/platform/dialogs'
 import type { FilePart } from '@/client/platform/file-parts'
@@ -27,7 +26,7 @@ async function pickImage(source: PhotoSource): Promise<FilePart | null> {
     showAlert('Permission needed', REFUSED[source])
     return null
   }
-  const [image] = await pickImages('chat', source, { quality: 0.7 })
+  const [image] = await pickImages(source, { quality: 0.7 })
   if (!image) return null
   const type = image.type || 'image/jpeg'
   return { uri: image.uri, name: image.name || `photo.${type.split('/')[1]}`, type }
@@ -42,8 +41,6 @@ const WAYS = [
 export interface Attachments extends LiveState<{ files: readonly FilePart[] }> {
   /** Asks for a further file. */
   attach: () => Promise<void>
-  /** The photo that was being taken when the phone closed the app. */
-  recover: () => Promise<void>
   remove: (file: FilePart) => void
   /** Gives them out, and keeps none. */
   take: () => readonly FilePart[]
@@ -59,11 +56,6 @@ export function attachments(): Attachments {
       // What can't be read is not attached.
       const file = way === null ? null : await WAYS[way]?.pick().catch(() => null)
       if (file) change({ files: [...now().files, file] })
-    },
-    recover: async () => {
-      await keptIsRead()
-      const left = await photosLeftBehind('chat')
-      if (left.length > 0) change({ files: [...now().files, ...left] })
     },
     remove: (file) => change({ files: now().files.filter((other) => other !== file) }),
     take: () => {

@@ -70,7 +70,6 @@ function useChatLife({ talk, voice, nudges, files }: Chat): void {
     talk.loadModes()
     if (canListen()) warmVocabulary().catch(() => undefined)
     const leaveQuestion = keepQuestion(talk, files)
-    files.recover()
     const leaveVoice = voice.follow()
     const leaveFront = onFrontChange((inFront) => {
       if (inFront) nudges.refresh(false)

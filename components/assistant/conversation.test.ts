@@ -91,7 +91,6 @@ beforeEach(async () => {
   files = {
     ...attached,
     attach: async () => undefined,
-    recover: async () => undefined,
     remove: () => undefined,
     take: () => {
       const taken = attached.now().files

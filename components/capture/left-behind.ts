@@ -8,6 +8,6 @@ import { newId } from '@/domain/shared/tokens'
 /** A photo that was being taken when the phone closed the app becomes a capture of its own, whatever it was for. */
 export async function captureLeftPhotos(): Promise<void> {
   await keptIsRead()
-  const photos = await photosLeftBehind('capture')
+  const photos = await photosLeftBehind()
   if (photos.length > 0) beginForm(formAt(newId()), { ...EMPTY_CAPTURE, photos: photos.map(withUploadId) })
 }

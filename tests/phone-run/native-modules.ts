@@ -56,7 +56,7 @@ export function reactModules(
     I18nManager: constants({ isRTL: false }),
     ImageLoader: {},
     KeyboardObserver: events,
-    [isIPhone ? 'LinkingManager' : 'IntentAndroid']: { ...events, getInitialURL: async () => null },
+    [isIPhone ? 'LinkingManager' : 'IntentAndroid']: { ...events, getInitialURL: async () => storage.openedBy ?? null },
     [isIPhone ? 'NativeAnimatedTurboModule' : 'NativeAnimatedModule']: new Proxy(
       { startAnimatingNode },
       { get: (own, name) => Reflect.get(own, name) ?? nothing },

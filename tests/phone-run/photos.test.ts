@@ -97,11 +97,13 @@ test('a photo that was taken when Android closed the app is on Today, for whoeve
   phone.switchOff()
 })
 
-test('one that was taken for the chat is there', async () => {
-  const storage = await closedByCamera('/chat', 'Attach a photo or file', 'Take photo')
+test('it is there too when another one is taken before Today is open', async () => {
+  const takePhoto = ['Attach a photo or file', 'Take photo']
+  const storage = await closedByCamera('/chat', ...takePhoto)
+  storage.openedBy = 'tarnel://chat'
   const phone = await openApp('android', storage)
-  expect(phone.texts()).not.toContain('1 photo')
-  await go(phone, '/chat')
-  expect(phone.texts()).toContainEqual(expect.stringMatching(/^photo-/))
+  await press(phone, ...takePhoto)
+  await go(phone, '/home')
+  expect(phone.texts()).toContain('1 photo')
   phone.switchOff()
 })

@@ -21,6 +21,8 @@ export interface PhoneStorage {
   secrets: Map<string, string>
   /** For its files. */
   folder: string
+  /** The link that opened the app. Android opens it at the same once more after it has closed it. */
+  openedBy?: string
   /** Android closes the app as soon as its camera is open. */
   isTooSmallForCamera?: boolean
 }
