@@ -1,9 +1,9 @@
-import { keptIsRead, keptValue, keptValues, onKeptChange } from '@/client/kept'
+import { keptIsRead, keptValue, onKeptChange } from '@/client/kept'
 import { newSaveId } from '@/client/requests/save-id'
 import type { Attachments } from '@/components/assistant/attachments'
 import type { Conversation } from '@/components/assistant/conversation'
 import { joined, NO_QUESTION, type Question, withPrompt } from '@/components/assistant/question'
-import { emptyForm, type Filled, isFilled, isUnsent, markSending } from '@/components/forms/kept-forms'
+import { emptyForm, type Filled, isFilled, markSending, unsentForms } from '@/components/forms/kept-forms'
 
 /** What stands in the composer is a form like any other. */
 const COMPOSED = 'question'
@@ -28,9 +28,8 @@ const isSame = (one: Composed, other: Composed): boolean =>
 
 /** What the app, or the tab of a browser, was closed with before it had got through. */
 function takeLeft(): Question {
-  const left = [...keptValues()].filter(([name]) => name.startsWith(SENT) && isUnsent(name))
-  return left.reduce((questions, [name, form]) => {
-    const { saveId, values } = form as Filled<Question>
+  return unsentForms(SENT).reduce((questions, name) => {
+    const { saveId, values } = keptValue(name, EMPTY).read()
     emptyForm(name, saveId)
     return joined(questions, values ?? NO_QUESTION)
   }, NO_QUESTION)
