@@ -156,19 +156,47 @@ describe('walls', () => {
 })
 
 describe('tie-down and bracing', () => {
-  test('plate anchors go into the slab or the floor', () => {
+  test('plate anchors go into the slab or the floor, and an overloaded one is flagged', () => {
     const anchor = (upliftKNm: number, anchorTo: ConnectionLoads['anchorTo'] = 'slab') => {
       const { joints } = designConnections(onePanel(steelHouse(), upliftKNm), given({ anchorTo }))
       const joint = joints.find(({ kind }) => kind === 'plate-anchor' || kind === 'plate-floor')
       return [joint?.members[1], joint?.status]
     }
     expect(anchor(0)).toEqual(['slab', 'nominal'])
-    expect(anchor(5)).toEqual(['slab', 'ok'])
+    expect(anchor(5)).toEqual(['slab', 'ok']) // 6 kN on an M10 of 7
+    expect(anchor(6)).toEqual(['slab', 'check'])
     expect(anchor(1, 'floor-frame')).toEqual(['floor frame', 'ok'])
   })
 
+  const below = ({ tieDown }: HouseFrameDesign) => tieDown.holdDowns.filter(({ panel }) => panel.startsWith('G.'))
+
   test.each<[string, (house: HouseFrameDesign) => void, FrameJoint['status'], string]>([
     ['over another', () => {}, 'ok', 'G.w1 carries it down to its own hold-down.'],
+    [
+      'over one whose rod is full',
+      (house) => {
+        for (const row of below(house)) row.kN = 12 // and 8.1 from above, on a rod of 20
+      },
+      'check',
+      'no hold-down under it holds it with its own uplift — engineer.',
+    ],
+    [
+      'over a wall that is not held down',
+      (house) => {
+        for (const row of below(house)) row.element = 'gone'
+      },
+      'check',
+      'no hold-down under it holds it',
+    ],
+    [
+      'over a joint of two panels, the second held down',
+      (house) => {
+        const [held] = house.panels as [FramePanel]
+        house.panels.unshift({ ...held, id: 'panel:G.w0', label: 'G.w0' })
+      },
+      'ok',
+      "ties the joist to G.w0's top plate",
+    ],
     [
       'over no wall',
       (house) => {
@@ -363,14 +391,9 @@ describe('the schedule', () => {
   })
 
   test('joints with the same trouble share a warning', () => {
-    const { warnings } = designConnections(onePanel(steelHouse(), 14), given())
-    const ofBottomPlate = warnings.filter((text) => text.includes('Stud to bottom plate'))
-    expect(ofBottomPlate.map((text) => text.replace(/ uplift through the stud exceeds .*/, ''))).toEqual([
-      'Connections (×6) — Stud to bottom plate: 8.4 kN',
-      'Connection — Stud to bottom plate: 6.04 kN',
-      'Connection — Stud to bottom plate: 8.01 kN',
-      'Connection — Stud to bottom plate: 8.74 kN',
-      'Connection — Stud to bottom plate: 7.14 kN',
+    const { warnings } = designConnections(onePanel(steelHouse(), 6), given())
+    expect(warnings.filter((text) => text.includes('Bottom plate to slab'))).toEqual([
+      "Connections (×3) — Bottom plate to slab: 6 kN/m along the plate at ≤ 1200 crs. 7.2 kN each exceeds the connector's 7 kN (engineer).",
     ])
   })
 })

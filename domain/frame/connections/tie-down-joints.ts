@@ -2,6 +2,7 @@ import { connectorFasteners, lightestConnector } from '@/domain/frame/bracing/co
 import {
   addJoint,
   type ConnectionContext,
+  isUnder,
   onTruss,
   onWall,
   planPointOn,
@@ -12,9 +13,10 @@ import { detailFor } from '@/domain/frame/connections/connection-details'
 import { panelToWorld } from '@/domain/frame/connections/panel-to-world'
 import { r2 } from '@/domain/frame/members/member-capacity'
 import type { FrameJoint, MemberRef } from '@/domain/frame/records/frame-connections'
-import type { FramePanel } from '@/domain/frame/records/frame-records'
+import type { FramePanel, PlanPoint } from '@/domain/frame/records/frame-records'
 import type { Connector } from '@/domain/frame/records/frame-settings'
 import type { BracingElement, BracingHoldDown } from '@/domain/frame/records/house-frame-design'
+import { dist } from '@/domain/plans/geometry'
 
 /**
  * What the tie-down chose, put in its places: anchors along the bottom plates, hold-downs at the ends of bracing walls,
@@ -47,6 +49,8 @@ function plateAnchors(context: ConnectionContext): void {
     const plate = bottomPlateOf(panel)
     const connector = connectorOf(context, key)
     const demandKN = r2((upliftKNm * spacing) / 1000)
+    const capacityKN = connector?.capacityKN ?? null
+    const isOver = capacityKN !== null && demandKN > capacityKN
     const note = `${upliftKNm} kN/m along the plate at ≤ ${spacing} crs.`
     const detail = detailFor(kind, material)
     for (const x of positions) {
@@ -61,9 +65,9 @@ function plateAnchors(context: ConnectionContext): void {
         axis: UPRIGHT,
         fasteners: connectorFasteners(connector, material),
         demandKN,
-        capacityKN: connector?.capacityKN,
-        status: demandKN > 0 ? 'ok' : 'nominal',
-        note,
+        capacityKN,
+        status: isOver ? 'check' : demandKN > 0 ? 'ok' : 'nominal',
+        note: isOver ? `${note} ${demandKN} kN each exceeds the connector's ${capacityKN} kN (engineer).` : note,
         fixings: [{ p: at, kind: 'anchor' }],
       })
     }
@@ -112,6 +116,24 @@ function holdDowns(context: ConnectionContext, bays: readonly HeldBay[]): void {
   }
 }
 
+/** Plates and the studs beside it bring a pull to a hold-down that is no further along the wall than this. */
+const REACH = 600
+
+/** Whether a wall under the point, any that meets there, has a hold-down that holds its own pull and this one. */
+function isTakenOn(
+  context: ConnectionContext,
+  bays: readonly HeldBay[],
+  level: number,
+  point: PlanPoint,
+  kN: number,
+): boolean {
+  return bays.some(({ row, element, panel }) => {
+    const capacity = connectorOf(context, row.connector)?.capacityKN ?? 0
+    if (capacity < row.kN + kN || !isUnder(panel, level, point)) return false
+    return [element.x0, element.x1].some((x) => dist(planPointOn(panel, x), point) <= REACH)
+  })
+}
+
 function floorTies(context: ConnectionContext, bays: readonly HeldBay[]): void {
   const { material, connectors, design } = context
   const detail = detailFor('floor-tie', material)
@@ -138,7 +160,7 @@ function floorTies(context: ConnectionContext, bays: readonly HeldBay[]): void {
         fasteners: connectorFasteners(connector, material),
         demandKN: kN,
         capacityKN: connector?.capacityKN,
-        ...floorTieResult(panel, wall, connector, kN),
+        ...floorTieResult(panel, wall, connector, kN, isTakenOn(context, bays, level, point, kN)),
         fixings: [{ p: at, kind: 'bracket' }],
       })
     }
@@ -150,6 +172,7 @@ function floorTieResult(
   wall: FramePanel | null,
   connector: Connector | null,
   kN: number,
+  isHeldBelow: boolean,
 ): Pick<FrameJoint, 'status' | 'note'> {
   if (!wall) {
     return {
@@ -163,10 +186,10 @@ function floorTieResult(
       note: `${kN} kN uplift: no plate connector in the list holds it between the joist and ${wall.label}'s top plate — engineer.`,
     }
   }
-  return {
-    status: 'ok',
-    note: `${kN} kN uplift: ${connector.label} (${connector.capacityKN} kN) ties the joist to ${wall.label}'s top plate; ${wall.label} carries it down to its own hold-down.`,
-  }
+  const tie = `${kN} kN uplift: ${connector.label} (${connector.capacityKN} kN) ties the joist to ${wall.label}'s top plate`
+  return isHeldBelow
+    ? { status: 'ok', note: `${tie}; ${wall.label} carries it down to its own hold-down.` }
+    : { status: 'check', note: `${tie}; no hold-down under it holds it with its own uplift — engineer.` }
 }
 
 export function tieDownJoints(context: ConnectionContext): void {

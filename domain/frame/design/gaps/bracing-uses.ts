@@ -1,11 +1,9 @@
-import { connectorTable } from '@/domain/frame/bracing/connectors'
-import { isUnder, planPointOn } from '@/domain/frame/connections/connection-context'
+import { planPointOn } from '@/domain/frame/connections/connection-context'
 import type { Use } from '@/domain/frame/design/gaps/member-uses'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import type { FrameStorey } from '@/domain/frame/records/frame-records'
 import type { BracingDirection, BracingElement } from '@/domain/frame/records/house-frame-design'
 import { rackingPressure } from '@/domain/frame/wind/racking-pressure'
-import { dist } from '@/domain/plans/geometry'
 import { sum } from '@/domain/shared/numbers'
 
 /** What the checks of bracing leave out: where the wind pushes, on which faces, and what is under and behind the bracing. */
@@ -42,36 +40,6 @@ export function pushes(pass: DesignPass): Use[] {
     const kPa = pressureKPa + (upright - pressureKPa) * uprightShare(pass, direction)
     // Bracing that fails gets as strong as its check asks for.
     return (areaM2 * kPa) / Math.max(demandKN, nominalKN + structuralKN)
-  })
-}
-
-// Pulls from above
-
-/** A hold-down takes on what pulls no farther from it than this. */
-const REACH = 600
-
-/**
- * Bracing pulls at its ends, and its storey is tied to the wall below. How much of the anchors there that uses, where no
- * hold-down takes it on.
- */
-export function pulledUses({ storeys, panels, bracing, tieDown, spec }: DesignPass): Use[] {
-  const connectors = connectorTable(spec.tieDown?.connectors)
-  const capacityOf = (connector: string | null = null) => connectors.get(connector ?? '')?.capacityKN ?? 0
-  const anchors = new Map(tieDown?.anchors.map(({ panel, connector }) => [panel, capacityOf(connector)]))
-  const byLabel = new Map(panels.map((panel) => [panel.label, panel]))
-  const elements = new Map(bracing.elements.map((element) => [element.id, element]))
-  const ends = (tieDown?.holdDowns ?? []).flatMap(({ element: id, panel: label, kN, connector }) => {
-    const [element, panel] = [elements.get(id), byLabel.get(label)]
-    if (!element || !panel) return []
-    const spare = capacityOf(connector) - kN
-    return [element.x0, element.x1].map((x) => ({ panel, at: planPointOn(panel, x), kN, spare }))
-  })
-  return ends.flatMap(({ panel: { level = 0 }, at, kN }) => {
-    const below = level === storeys[0]?.index ? undefined : panels.find((panel) => isUnder(panel, level, at))
-    const isHeld = ends.some(
-      (other) => other.panel.level === level - 1 && other.spare >= kN && dist(other.at, at) <= REACH,
-    )
-    return below && !isHeld ? [{ name: below.label, use: kN / (anchors.get(below.label) ?? 0) }] : []
   })
 }
 

@@ -1,4 +1,4 @@
-import { pulledUses, pushes, setOverOpenings, setTwice, twists } from '@/domain/frame/design/gaps/bracing-uses'
+import { pushes, setOverOpenings, setTwice, twists } from '@/domain/frame/design/gaps/bracing-uses'
 import { headerUses, liftedUses, pressedUses, type Use } from '@/domain/frame/design/gaps/member-uses'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { makesTrusses } from '@/domain/frame/design/pass/frame-defaults'
@@ -62,11 +62,6 @@ const GAPS: readonly DesignGap[] = [
     matter:
       'These bracing walls were set over others and count in full beside them — the engineer confirms that the wall has both',
     find: setTwice,
-  },
-  {
-    matter:
-      'Bracing walls above pull harder at these walls than their anchors hold, and no hold-down takes that on — the engineer ties them down to the footings',
-    find: (pass) => [...new Set(clearlyOver(pulledUses(pass)))],
   },
   {
     matter:
