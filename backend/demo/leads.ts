@@ -59,7 +59,7 @@ const LEADS = tableOf(
   Pool house at Tarragindi                         | 1 | site_visit      |  | Chloe Nguyen | Chloe Nguyen | instagram | outdoor | ewan | 9 | 5 | 2 | 17 | Likes the pergola at Norman Park.
   Second surgery for Brightwater                   | 1 | negotiation     | 540000 | Callum Reid | Brightwater | repeat_client | new_fitout | leilani | 33 | 6 | 3 | | They want the Newstead prices held.
   School hall refurbishment, Geebung               | 2 | estimating      | 890000 | | | tender_portal | education | samira | 15 | 11 | 5 | | Closes on the 28th. Needs our safety record.
-  Kitchen for the Reids                            | 1 | enquiry         | 48000 | Callum Reid | | referral | kitchen | ewan | 0 | 0 | 0 | | His own house this time.
+  Kitchen for the Reids                            | 1 | enquiry         | 48000 | Callum Reid | | referral | kitchen | ewan | 1 | 1 | 0 | | His own house this time.
   Café at the new station                          | 1 | enquiry         | 210000 | | | phone | hospitality | leilani | 2 | 2 | -1 | | Called from the site at Albion. Call back after 3.
   Granny flat, Wavell Heights                      | 1 | site_visit      | 165000 | | | facebook | new_home | ewan | 13 | 8 | 1 | |
   Physio rooms at Carindale                        | 2 | quote_submitted | 375000 | Isaac Thorne | Moreton | tender_invite | health_aged_care | samira | 38 | 17 | 9 | |
