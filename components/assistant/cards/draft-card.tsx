@@ -3,7 +3,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { type CardDraft, cardDraft } from '@/client/card-loaders'
 import { draftsApi } from '@/client/drafts-api'
 import { confirm, showAlert } from '@/client/platform/dialogs'
-import { errorMessage } from '@/client/requests/api-error'
+import { errorMessage, isInDoubt } from '@/client/requests/api-error'
 import { stepOf } from '@/client/requests/save-id'
 import { Eyebrow, LiveCard, Shell, useUntilRead } from '@/components/assistant/cards/card-parts'
 import { recipientOf } from '@/components/assistant/cards/cards-model'
@@ -75,7 +75,8 @@ function Draft({ draft: read, reload }: { draft: CardDraft; reload: () => void }
       })
     } catch (failure) {
       showAlert(action === 'approve' ? "Couldn't send" : "Couldn't update the draft", errorMessage(failure))
-      reload()
+      // Without a signal the card would be gone, and its words with it.
+      if (!isInDoubt(failure)) reload()
     } finally {
       setRunning(null)
     }
