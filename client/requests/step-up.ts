@@ -2,9 +2,9 @@ import { isAuthRetryableFetchError } from '@supabase/supabase-js'
 import { fieldOf } from '@/client/requests/api-error'
 import { forAsker, onGone } from '@/client/requests/asker'
 import { WEB_URL } from '@/client/requests/build-settings'
-import { accessToken } from '@/client/requests/signed-in'
+import { type Attempt, accessToken, sendSignedIn } from '@/client/requests/signed-in'
 import { tellSigninRefused } from '@/client/requests/signin-gate'
-import { renewedAfter, supabase } from '@/client/requests/supabase'
+import { supabase } from '@/client/requests/supabase'
 import { timedFetch } from '@/client/requests/timed-fetch'
 import { isTwoStepSigninCode, stepUpPromptOf } from '@/domain/access/two-step'
 import { TWO_STEP_WRONG_CODE_MESSAGE, twoStepVerifyMessage } from '@/domain/access/two-step-messages'
@@ -61,14 +61,9 @@ onGone(() => {
   restingUntil = 0
 })
 
-/** Sends the request. Given a token, the attempt must use that one; given none, it takes the session's own. */
-export type Attempt = (token: string | null) => Promise<Response>
-
 export async function stepUpFetch(attempt: Attempt): Promise<Response> {
   const codesBefore = rightCodes
-  const first = await forAsker(() => attempt(null))
-  const renewed = await renewedAfter(first)
-  const response = renewed ? await forAsker(() => attempt(renewed)) : first
+  const response = await sendSignedIn(attempt)
   if (response.status !== 403) return response
   const body: unknown = await response
     .clone()
