@@ -265,15 +265,22 @@ async function changeEntry(
           return { ...left, data: left.data?.length === 0 ? [{ id: entry.id }] : [] }
         },
       )
-    const { data: held } = await pagedById(() =>
-      context.db.from('cost_entries').select('*').eq('duplicate_of', entry.id),
-    )
-    // Of an order that is billed in full they may be copies of its bills, and stay held. Else they are all there is.
-    const letGo = { duplicate_of: null, ...(order.status !== 'completed' && { hold_reason: null }) }
-    if (held?.length) await surely(() => costs().update(letGo).eq('duplicate_of', entry.id))
+    const copies = await pagedById(() => context.db.from('cost_entries').select('*').eq('duplicate_of', entry.id))
+    const held = copies.data ?? []
+    const change = async (values: Partial<CostEntry>) => {
+      const ids = held.map(({ id }) => id)
+      if (held.length > 0) await surely(() => costs().update(values).in('id', ids))
+    }
+    // A cost that others name can't be removed. A payment run may keep it nevertheless.
+    await change({ duplicate_of: null })
     const { data } = await remove()
-    if (!data?.length) return failed(NOT_REMOVED, true)
-    await afterCostChange(context, held ?? [])
+    if (!data?.length) {
+      await change({ duplicate_of: entry.id })
+      return failed(NOT_REMOVED, true)
+    }
+    // Of an order that is billed in full they may be copies of its bills, and stay held. Else they are all there is.
+    if (order.status !== 'completed') await change({ hold_reason: null })
+    await afterCostChange(context, held)
   } else {
     const update = (values: Partial<CostEntry>) =>
       surely(() =>
