@@ -2,7 +2,7 @@ import { planPointOn } from '@/domain/frame/connections/connection-context'
 import type { Use } from '@/domain/frame/design/gaps/member-uses'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import type { FrameStorey } from '@/domain/frame/records/frame-records'
-import type { BracingDirection, BracingElement } from '@/domain/frame/records/house-frame-design'
+import type { BracingDirection } from '@/domain/frame/records/house-frame-design'
 import { rackingPressure } from '@/domain/frame/wind/racking-pressure'
 import { sum } from '@/domain/shared/numbers'
 
@@ -80,24 +80,14 @@ export const twists = (pass: DesignPass): Use[] =>
 
 // Bracing that a person set
 
-/** It counts in full, as in all frames that were issued with it. `isDoubtful` says which stretches hold less. */
-const setBracing = (
-  { bracing }: DesignPass,
-  isDoubtful: (element: BracingElement, earlier: readonly BracingElement[]) => boolean,
-): string[] =>
-  bracing.elements
-    .filter(({ user }) => user)
-    .filter((element, index, own) => isDoubtful(element, own.slice(0, index)))
-    .map(({ panel, x0, x1 }) => `${panel} ${x0}–${x1}`)
-
-export const setOverOpenings = (pass: DesignPass): string[] =>
-  setBracing(pass, ({ panel, x0, x1 }) => {
-    const openings = pass.panels.find(({ label }) => label === panel)?.params.openings ?? []
-    return openings.some(({ x, w }) => x < x1 && x + w > x0)
+/** It counts in full, as in all frames that were issued with it: across an opening too, and each of two on one stretch. */
+export function doubtfulBracing({ bracing, panels }: DesignPass): string[] {
+  const own = bracing.elements.filter(({ user }) => user)
+  return own.flatMap(({ panel, x0, x1 }, index) => {
+    const openings = panels.find(({ label }) => label === panel)?.params.openings ?? []
+    const isDoubtful =
+      openings.some(({ x, w }) => x < x1 && x + w > x0) ||
+      own.slice(0, index).some((other) => other.panel === panel && other.x0 < x1 && other.x1 > x0)
+    return isDoubtful ? [`${panel} ${x0}–${x1}`] : []
   })
-
-/** Sheets on both faces of a wall may do it. */
-export const setTwice = (pass: DesignPass): string[] =>
-  setBracing(pass, ({ panel, x0, x1 }, earlier) =>
-    earlier.some((other) => other.panel === panel && other.x0 < x1 && other.x1 > x0),
-  )
+}

@@ -66,7 +66,11 @@ test.each<[string, FloorPlan[], string[], Partial<FrameSpec>?]>([
   [
     'a garage door under an upper storey',
     house(rooms, { openings: openings('S', 4800, 3000) }, 2),
-    ['These fail their … Lintel G.S-2 opening 1, Lintel L1.S-2 opening 1', UPPER],
+    [
+      'These fail their … Lintel G.S-2 opening 1, Lintel L1.S-2 opening 1',
+      'The studs beside … G.S-2 opening 1, L1.S-2 opening 1',
+      UPPER,
+    ],
     { site: { windClass: 'N3' } },
   ],
   [
@@ -87,9 +91,19 @@ test.each<[string, FloorPlan[], string[], Partial<FrameSpec>?]>([
     ['Beams under upper … G.N:2-2 opening 1', UPPER],
   ],
   [
+    'a wall across weak joists, whose beam ends over a door that carries nothing else',
+    [house(outline(5000, 9000), { openings: openings('N', 2400, 1300) }), house({ ...outline(5000, 9000), Q: [2500, 0, 2500, 9000] }, {}, 2).slice(1)].flat(), // biome-ignore format: a row
+    [
+      'These fail their … First floor joists, L1.Transfer beam Q under wall Q',
+      'Beams under upper … G.N opening 1',
+      UPPER,
+    ],
+    { floor: { section: 'mgp10-140x45' }, roof: null },
+  ],
+  [
     'bracing that a person set across a door, and twice on one stretch',
     house(outline(10_000, 6000), { openings: openings('E', 900, 3000) }),
-    ['These bracing walls … E 2600–4500', 'These bracing walls … E 1000–2500'],
+    ['These bracing walls … E 1000–2500, E 2600–4500'],
     { overrides: { walls: { E: { bracing: { type: 'ply-3.4', segments: [{ x0: 0, x1: 1500 }, { x0: 1000, x1: 2500 }, { x0: 2600, x1: 4500 }] } } } } }, // biome-ignore format: a row
   ],
   [

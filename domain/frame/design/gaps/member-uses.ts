@@ -1,6 +1,8 @@
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { distToSeg } from '@/domain/frame/design/pass/segment-distance'
 import { panelsUnderRoof } from '@/domain/frame/design/roof-loads/truss-heels'
+import { lgsMemberCapacity } from '@/domain/frame/members/lgs-capacity'
+import { lippedOf } from '@/domain/frame/members/lgs-section'
 import { caps, sectionFor } from '@/domain/frame/members/member-capacity'
 import { K1_GUST, SURE_WEIGHT } from '@/domain/frame/records/design-loads'
 import type { FrameCheck } from '@/domain/frame/records/frame-check'
@@ -18,8 +20,18 @@ export interface Use {
   use: number
 }
 
-const bent = ({ spec }: DesignPass, section: string, moment: number, k1: number): number =>
-  moment / caps(sectionFor(section, [0, 0], spec.sections), k1, 0, 0).Mx
+/** What stands on a member holds its pressed edge this often. */
+const HELD = 600
+
+/** `free` is how far the pressed edge runs without anything that holds it: thin steel gives way there. */
+function bent({ spec }: DesignPass, key: string, moment: number, k1: number, free = HELD): number {
+  const section = sectionFor(key, [0, 0], spec.sections)
+  const channel = lippedOf(section)
+  const held = channel
+    ? lgsMemberCapacity(channel, section.grade, { ex: free, ey: free, ez: free }).phiMb
+    : caps(section, k1, 0, 0).Mx
+  return moment / held
+}
 
 const TOUCH = 2
 
@@ -39,23 +51,30 @@ export function headerUses(pass: DesignPass): Use[] {
     })
 }
 
+// Openings
+
 interface Lintel {
   name: string
-  check: FrameCheck
   panel: FramePanel
   opening: FrameOpening
+  section: string
+  /** Only those under a roof or a floor are checked. */
+  check: FrameCheck | undefined
 }
 
-/** Those that carry something: no others are checked. */
-function lintelsOf({ panels, checks }: DesignPass): Lintel[] {
+function lintelsOf({ panels, checks, choices }: DesignPass): Lintel[] {
   const byId = new Map(checks.map((check) => [check.id, check]))
   return panels.flatMap((panel) =>
     (panel.params.openings ?? []).flatMap((opening, at) => {
+      const chosen = choices.lintels[frameKey(panel.level ?? 0, panel.openingIds[at] ?? '')]
       const check = byId.get(`lintel:${panel.label}:${at + 1}`)
-      return check ? [{ name: openingName(panel, at), check, panel, opening }] : []
+      return chosen ? [{ name: openingName(panel, at), panel, opening, section: chosen.section, check }] : []
     }),
   )
 }
+
+/** The roof steadies the upper edge of a lintel. When it is lifted, the lower one is pressed, and runs free. */
+const FREE = 0.75
 
 /** In a strong wind the roof pulls up at lintels and beams two or three times as hard as it ever presses down. */
 export function liftedUses(pass: DesignPass): Use[] {
@@ -63,15 +82,16 @@ export function liftedUses(pass: DesignPass): Use[] {
   const lifted = (section: string, span: number, roof = 0, floor = 0, walls = 0): number => {
     const pull = ((tieDown?.netUpliftKPa ?? 0) * roof) / 1000
     const weight = (loads.floorG * floor) / 1000 + walls
-    return bent(pass, section, ((pull - SURE_WEIGHT * weight) * span ** 2) / 8, K1_GUST)
+    return bent(pass, section, ((pull - SURE_WEIGHT * weight) * span ** 2) / 8, K1_GUST, FREE * span)
   }
   const underRoof = panelsUnderRoof(pass)
-  const lintels = lintelsOf(pass).filter(({ panel }) => underRoof.has(panel))
   return [
-    ...lintels.map(({ name, check: { section, span }, panel }) => {
-      const key = frameKey(panel.level ?? 0, panel.wallId)
-      return { name, use: lifted(section, span, rlw.get(key), flw.get(key), wallsAbove.get(key)) }
-    }),
+    ...lintelsOf(pass)
+      .filter(({ panel, check }) => check && underRoof.has(panel))
+      .map(({ name, section, opening, panel }) => {
+        const key = frameKey(panel.level ?? 0, panel.wallId)
+        return { name, use: lifted(section, opening.w, rlw.get(key), flw.get(key), wallsAbove.get(key)) }
+      }),
     // Those under upper walls are the engineer's in any case.
     ...beams
       .filter(({ transfer }) => !transfer)
@@ -87,12 +107,25 @@ const FACTOR = 1.35
 
 /** Beams under upper walls may end over an opening, beside all that its lintel is checked for. */
 export const pressedUses = (pass: DesignPass): Use[] =>
-  lintelsOf(pass).flatMap(({ name, check, panel, opening: { x, w } }) => {
+  lintelsOf(pass).map(({ name, panel, opening: { x, w }, section, check }) => {
     const moments = pass.transfers
       .filter(({ key }) => key === frameKey(panel.level ?? 0, panel.wallId))
       .map(({ at, kN }) => ({ from: dot(sub(at, panel.origin), panel.dir) - x, N: FACTOR * 1000 * kN }))
       .filter(({ from }) => from > 0 && from < w)
       .map(({ from, N }) => (N * from * (w - from)) / w)
-    const use = (check.ratio ?? 0) + bent(pass, check.section, sum(moments), pass.limits.k1Imposed)
-    return moments.length > 0 ? [{ name, use }] : []
+    const use = (check?.ratio ?? 0) + bent(pass, section, sum(moments), pass.limits.k1Imposed)
+    return { name, use: moments.length > 0 ? use : 0 }
   })
+
+/** The two studs on each side of an opening hold half of it, beside their own strip of the wall. */
+export function jambUses({ panels, checks }: DesignPass): Use[] {
+  const passed = new Map(checks.filter(({ status }) => status === 'pass').map(({ id, ratio }) => [id, ratio ?? 0]))
+  return panels.flatMap((panel) => {
+    const use = passed.get(`stud:${frameKey(panel.level ?? 0, panel.wallId)}`) ?? 0
+    const { spacing } = panel.wallType
+    return (panel.params.openings ?? []).map(({ w }, at) => ({
+      name: openingName(panel, at),
+      use: (use * (w + spacing)) / (4 * spacing),
+    }))
+  })
+}
