@@ -227,7 +227,7 @@ const CASES: Record<string, () => Promise<Begun>> = {
     left: () => screen.queryByDisplayValue('Slab poured'),
   }),
   'photos of a day that nobody had opened': async () => ({
-    at: `/project/${(await addJob()).id}/diary`,
+    at: `/project/${(await addJob()).id}/diary?name=Pier`,
     begin: async () => {
       await tap('Photo')
       await tap('Take photo')
@@ -310,7 +310,7 @@ test('a photo that is taken while the session ends waits for whoever took it', a
   expect(screen.queryByText('1 photo')).toBeNull()
   await signOut()
   await signIn('owner')
-  await tap(/^1 photo/)
+  await tap(/^1 photo.*site diary$/)
   await screen.findByLabelText('Remove this photo')
 })
 
