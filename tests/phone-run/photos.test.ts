@@ -35,7 +35,7 @@ async function newestFile(): Promise<string> {
 test.each(['android', 'ios'] as const)('on %s a photo without a signal is sent after a restart', async (system) => {
   const storage = newStorage()
   const before = await openApp(system, storage, async (address, init) => {
-    if (init.method === 'POST' && address.includes('/diary')) throw new Error('No signal')
+    if (address.endsWith('/photos')) throw new Error('No signal')
     return toBackend(address, init)
   })
   await signIn(before)
