@@ -178,7 +178,7 @@ describe('tie-down and bracing', () => {
         for (const row of below(house)) row.kN = 12 // and 8.1 from above, on a rod of 20
       },
       'check',
-      'no hold-down under it holds it with its own uplift — engineer.',
+      'No hold-down of the wall below holds this uplift beside its own',
     ],
     [
       'over a wall that is not held down',
@@ -186,7 +186,7 @@ describe('tie-down and bracing', () => {
         for (const row of below(house)) row.element = 'gone'
       },
       'check',
-      'no hold-down under it holds it',
+      'No hold-down of the wall below',
     ],
     [
       'over a joint of two panels, the second held down',

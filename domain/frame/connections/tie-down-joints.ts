@@ -186,10 +186,14 @@ function floorTieResult(
       note: `${kN} kN uplift: no plate connector in the list holds it between the joist and ${wall.label}'s top plate — engineer.`,
     }
   }
-  const tie = `${kN} kN uplift: ${connector.label} (${connector.capacityKN} kN) ties the joist to ${wall.label}'s top plate`
-  return isHeldBelow
-    ? { status: 'ok', note: `${tie}; ${wall.label} carries it down to its own hold-down.` }
-    : { status: 'check', note: `${tie}; no hold-down under it holds it with its own uplift — engineer.` }
+  // The same words for each, so that a house has one such sentence.
+  if (!isHeldBelow) {
+    return { status: 'check', note: 'No hold-down of the wall below holds this uplift beside its own — engineer.' }
+  }
+  return {
+    status: 'ok',
+    note: `${kN} kN uplift: ${connector.label} (${connector.capacityKN} kN) ties the joist to ${wall.label}'s top plate; ${wall.label} carries it down to its own hold-down.`,
+  }
 }
 
 export function tieDownJoints(context: ConnectionContext): void {
