@@ -1,3 +1,4 @@
+import { ensureAiConsent } from '@/client/ai-consent'
 import { keptIsRead } from '@/client/kept'
 import { photosLeftBehind } from '@/client/picked-images'
 import { EMPTY_CAPTURE, formAt } from '@/components/capture/captured'
@@ -9,5 +10,7 @@ import { newId } from '@/domain/shared/tokens'
 export async function captureLeftPhotos(): Promise<void> {
   await keptIsRead()
   const photos = await photosLeftBehind()
-  if (photos.length > 0) beginForm(formAt(newId()), { ...EMPTY_CAPTURE, photos: photos.map(withUploadId) })
+  // One for the assistant was taken before that is asked.
+  if (photos.length === 0 || !(await ensureAiConsent())) return
+  beginForm(formAt(newId()), { ...EMPTY_CAPTURE, photos: photos.map(withUploadId) })
 }
