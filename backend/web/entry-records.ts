@@ -1,4 +1,4 @@
-import { receiveGoods } from '@/backend/web/deliveries'
+import { isOfHours, receiveGoods } from '@/backend/web/deliveries'
 import { holdFor } from '@/backend/web/held-copies'
 import { BadRequest } from '@/backend/web/serving/bodies'
 import { checked, taxOf } from '@/backend/web/serving/firm-data'
@@ -18,7 +18,6 @@ import {
 import { standardRate } from '@/domain/finance/tax/tax'
 import type { TaxContext } from '@/domain/finance/tax/tax-context'
 import { afterCostChange } from '@/domain/orders'
-import { rateLinesOf } from '@/domain/orders/order/daywork-pricing'
 import { loadWorkOrderLines, type WorkOrderLineRow } from '@/domain/orders/order/work-order-lines'
 import { outstandingQty, type ReceiptLine } from '@/domain/procurement/goods-receipt'
 import { storedIdentifiedBy } from '@/domain/programme/party-codes'
@@ -182,16 +181,14 @@ async function receiveDelivery(paper: CheckedPaper): Promise<Told> {
   if (!order) throw new BadRequest('Check the form: Order is needed.')
   const receivedOn = textOf(values.delivered_on) ?? ''
   const allLines = await loadWorkOrderLines(call.context.db, order.id)
-  // A subcontractor's hours come in each week, from the sign-ins on site: off a docket they would count twice.
-  const isOfHours = (line: WorkOrderLineRow) =>
-    order.assignee_type === 'subcontractor' && rateLinesOf([line]).length > 0
-  const ordered = allLines.filter((line) => !isOfHours(line))
+  const ordered = allLines.filter((line) => !isOfHours(order, line))
   const { lines, others, takenBack } = goodsOn(paper, ordered)
   const isAllIn = values.complete === true
   const name = order.po_number ?? 'the order'
-  const ofHours = allLines.some(isOfHours)
-    ? ' Its hours come in when the daywork is approved, under Timesheets on the web.'
-    : ''
+  const ofHours =
+    ordered.length < allLines.length
+      ? ' Its hours come in when the daywork is approved, under Timesheets on the web.'
+      : ''
   if (ofHours && ordered.length === 0) {
     throw new BadRequest(`Check the form: ${name} has no goods to receive.${ofHours}`)
   }
