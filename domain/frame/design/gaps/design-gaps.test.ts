@@ -93,11 +93,7 @@ test.each<[string, FloorPlan[], string[], Partial<FrameSpec>?]>([
   [
     'a wall across weak joists, whose beam ends over a door that carries nothing else',
     [house(outline(5000, 9000), { openings: openings('N', 2400, 1300) }), house({ ...outline(5000, 9000), Q: [2500, 0, 2500, 9000] }, {}, 2).slice(1)].flat(), // biome-ignore format: a row
-    [
-      'These fail their … First floor joists, L1.Transfer beam Q under wall Q',
-      'Beams under upper … G.N opening 1',
-      UPPER,
-    ],
+    ['These fail their … First floor joists, L1.Transfer beam Q', 'Beams under upper … G.N opening 1', UPPER],
     { floor: { section: 'mgp10-140x45' }, roof: null },
   ],
   [

@@ -32,7 +32,8 @@ const MEMBERS: ReadonlySet<FrameCheck['application']> = new Set([
 ])
 
 /** "Studs G.N" of "Studs — G.N (external, 4450 roof load width)". */
-const memberOf = ({ subject }: FrameCheck): string => subject.replace(/ \(.*| — (longest|\d).*/, '').replace(' — ', ' ')
+const memberOf = ({ subject }: FrameCheck): string =>
+  subject.replace(/ (\(|under wall|— longest|— \d).*/, '').replace(' — ', ' ')
 
 /** What the top plates carry between two studs: doubled ones of timber, or a track. */
 const PLATES_KN = { timber: 7, steel: 2 }
