@@ -12,6 +12,8 @@ import { ScanToast } from '@/components/workshop/scan-toast'
 import { copyFromScan, type LabelToken } from '@/domain/workshop/label-words'
 
 const MESSAGE_MS = 2_200
+/** For what stands over the camera, also with text of twice the size. */
+const ROOM = 160
 
 /** Opens whatever label the camera sees. */
 export default function ScanScreen() {
@@ -32,7 +34,13 @@ export default function ScanScreen() {
   const close = () => (router.canGoBack() ? router.back() : router.replace('/(tabs)/home'))
 
   return (
-    <LabelScanner paused={paused} torch={torch} onToken={open} onOther={() => show("That's not a Tarnel label")}>
+    <LabelScanner
+      paused={paused}
+      torch={torch}
+      onToken={open}
+      onOther={() => show("That's not a Tarnel label")}
+      covered={{ top: top + ROOM, bottom: bottom + ROOM }}
+    >
       <View style={[styles.bar, { top: top + spacing.sm }]}>
         <View style={styles.button}>
           <IconButton icon="close" label="Close" color={colors.textPrimary} onPress={close} />

@@ -24,15 +24,13 @@ export interface LabelScannerProps {
   /** Drawn over the camera, or over the question for it. */
   children?: ReactNode
   /** The height that `children` covers at the top and at the bottom. */
-  covered?: { top: number; bottom: number }
+  covered: { top: number; bottom: number }
 }
-
-const COVERED = { top: 160, bottom: 160 }
 
 /** The camera, reading printed labels. */
 export function LabelScanner(props: LabelScannerProps) {
   const { onToken, onOther, paused = false, torch = false, repeatMs = 2_500, frame = 240, style, children } = props
-  const { top, bottom } = props.covered ?? COVERED
+  const { top, bottom } = props.covered
   const { access, hasAsked, ask } = useCameraAccess()
   const readsCodes = useReadsCodes()
   const [memory] = useState(scanMemory)
