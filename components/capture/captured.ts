@@ -1,5 +1,6 @@
 import { keptValue, keptValues } from '@/client/kept'
 import { fieldOf } from '@/client/requests/api-error'
+import { wasSavedBefore } from '@/client/requests/save-id'
 import { type CaptureMode, captureModeOf } from '@/components/capture/capture-model'
 import type { AddedPhoto } from '@/components/forms/added-photos'
 import type { Severity } from '@/components/projects/defects-model'
@@ -80,6 +81,10 @@ export function sentPlaces(saveId: string) {
       })),
   }
 }
+
+/** Told with a failure that says that it was saved before. No list that the person is at may show it. */
+export const savedWith = (failure: unknown, places: readonly string[]): string =>
+  wasSavedBefore(failure) && places.length > 0 ? ` It is with ${places.join(' or ')}.` : ''
 
 /** What the address of the screen says, as texts. A page that is loaded anew finds there where it was. */
 export interface CaptureParams {

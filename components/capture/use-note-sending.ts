@@ -2,11 +2,11 @@ import { useState } from 'react'
 import { showAlert } from '@/client/platform/dialogs'
 import { haptics } from '@/client/platform/haptics'
 import { errorMessage } from '@/client/requests/api-error'
-import { type Captured, type CaptureJob, sentPlaces } from '@/components/capture/captured'
+import { type Captured, type CaptureJob, savedWith, sentPlaces } from '@/components/capture/captured'
 import type { Form } from '@/components/forms/use-form'
 import { EMPTY_DEFECT, newDefect } from '@/components/projects/defects-model'
 import { addToDiary } from '@/components/projects/diary-sending'
-import { logDefect, savedWith } from '@/components/projects/waiting-work'
+import { logDefect } from '@/components/projects/waiting-work'
 import { useIsShown } from '@/components/ui/use-is-shown'
 
 export interface Done {
