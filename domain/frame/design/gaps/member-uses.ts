@@ -51,6 +51,18 @@ export function headerUses(pass: DesignPass): Use[] {
     })
 }
 
+/** What the top plates carry between two studs, in kN: doubled ones of timber, or a track. */
+const PLATES_KN = { timber: 7, steel: 2 }
+
+/** Girder trusses, and the beams and posts that come down on framed walls. */
+export function endUses({ trussTypes, transfers, panels, spec }: DesignPass): Use[] {
+  const framed = new Set(panels.map(({ level = 0, wallId }) => frameKey(level, wallId)))
+  return [
+    ...trussTypes.map(({ mark, girder }) => ({ name: mark, kN: (girder?.loadKN ?? 0) / 2 })),
+    ...transfers.filter(({ key }) => framed.has(key)).map(({ label, kN }) => ({ name: label, kN })),
+  ].map(({ name, kN }) => ({ name, use: kN / PLATES_KN[spec.material] }))
+}
+
 // Openings
 
 interface Lintel {
