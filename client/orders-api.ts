@@ -23,6 +23,7 @@ export type Order = Pick<
 
 /** A line of an order. Its quantities may come as texts. */
 export type OrderLine = Pick<Row<'work_order_lines'>, 'id' | 'description' | 'unit' | 'line_kind'> &
+  Partial<Pick<Row<'work_order_lines'>, 'rate_kind' | 'unit_price'>> &
   Record<'qty' | 'received_qty', number | string | null>
 
 export type Receipt = Pick<

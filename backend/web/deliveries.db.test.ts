@@ -125,7 +125,6 @@ test.each(['before', 'after'])(
     const order = await firm.add('work_orders', {
       project_id: job.id,
       po_number: 'PO-7',
-      order_type: 'supply_and_install',
       assignee_type: 'subcontractor',
       assignee_id: company.id,
       pricing_basis: 'schedule_of_rates',
@@ -157,8 +156,6 @@ test.each(['before', 'after'])(
     }
     const hours = { description: 'Hours', quantity: 8 }
 
-    // Nor are they offered at the order, where all that is left is filled in.
-    expect((await ordersApi.load(job.id, order.id)).lines).toMatchObject([{ description: 'Pipe' }])
     if (when === 'after') await approveWeek()
     await expect(photograph(hours)).rejects.toThrow(
       /as PO-7 does \(Pipe\).* Its hours come in when the daywork is approved/,

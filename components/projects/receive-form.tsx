@@ -22,7 +22,7 @@ import {
 } from './receive-model'
 
 export interface ReceiveFormProps {
-  /** The form as it is shown: with a quantity for each line. */
+  /** The form as it is shown: with a quantity for each line that is received here. */
   form: ReceiptForm
   lines: readonly OrderLine[]
   today: string
@@ -153,6 +153,7 @@ function Lines({ lines, quantities = {}, sending = false, onQuantity }: LinesPro
       {lines.map((line) => {
         const status = lineStatus(line)
         const isFixed = isAdjustment(line)
+        const typed = quantities[line.id]
         return (
           <View key={line.id} style={isFixed && styles.dimmed}>
             <Rule />
@@ -167,16 +168,20 @@ function Lines({ lines, quantities = {}, sending = false, onQuantity }: LinesPro
               </View>
               {onQuantity && (
                 <View style={styles.right}>
-                  <FigureField
-                    aria-label={`Quantity of ${line.description ?? ''} received now`}
-                    placeholder="0"
-                    options={quantityOptions(line)}
-                    selectTextOnFocus
-                    editable={!isFixed && !sending}
-                    value={quantities[line.id] ?? ''}
-                    onChangeText={(typed) => onQuantity(line.id, typed)}
-                    style={[styles.quantity, { width: 92 * textScale }]}
-                  />
+                  {typed === undefined ? (
+                    <Text style={type.caption}>comes with approved daywork</Text>
+                  ) : (
+                    <FigureField
+                      aria-label={`Quantity of ${line.description ?? ''} received now`}
+                      placeholder="0"
+                      options={quantityOptions(line)}
+                      selectTextOnFocus
+                      editable={!isFixed && !sending}
+                      value={typed}
+                      onChangeText={(quantity) => onQuantity(line.id, quantity)}
+                      style={[styles.quantity, { width: 92 * textScale }]}
+                    />
+                  )}
                 </View>
               )}
             </View>

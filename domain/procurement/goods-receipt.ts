@@ -1,3 +1,4 @@
+import { rateLinesOf } from '@/domain/orders/order/daywork-pricing'
 import { isSupplyOrder } from '@/domain/programme/supply-orders'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
@@ -9,6 +10,12 @@ import type { Row } from '@/domain/shared/tables'
 export const canReceiveGoods = (
   order: Partial<Pick<Row<'work_orders'>, 'assignee_type' | 'order_type' | 'status'>>,
 ): boolean => isSupplyOrder(order) && order.status !== 'draft' && order.status !== 'cancelled'
+
+/** A subcontractor's hours come in each week, from the sign-ins on site: received as goods too, they would count twice. */
+export const isOfHours = (
+  order: Pick<Row<'work_orders'>, 'assignee_type'>,
+  line: Partial<Pick<Row<'work_order_lines'>, 'rate_kind' | 'unit_price'>>,
+): boolean => order.assignee_type === 'subcontractor' && rateLinesOf([line]).length > 0
 
 /** Reads a quantity: "1,5" is one and a half, and so "1,000" is 1. What is no number is none. */
 export const quantityOf = (value: unknown): number =>

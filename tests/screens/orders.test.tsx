@@ -114,6 +114,21 @@ test('goods are received against an order, with the photo of their docket', asyn
   expect((await firm.admin.from('documents').select('type')).data).toEqual(Array(2).fill({ type: 'Delivery Docket' }))
 })
 
+test("a subcontractor's hours stand beside the goods, and are not received with them", async () => {
+  const { firm, job, open, booked } = await addOrder()
+  await firm.admin
+    .from('work_orders')
+    .update({ assignee_type: 'subcontractor', order_type: 'supply_and_install' })
+    .eq('project_id', job.id)
+  await firm.admin.from('work_order_lines').update({ rate_kind: 'normal' }).eq('description', 'Studs')
+  await open()
+  await screen.findByText('ordered 100 ea · in 0')
+  expect(screen.queryByRole('textbox', { name: /^Quantity of Studs/ })).toBeNull()
+  press('Record receipt')
+  await screen.findByText('Partial receipt recorded')
+  expect(await booked()).toEqual({ received: [0, 2], receipts: 1 })
+})
+
 test('a receipt whose answer was lost is found among the receipts, and the next truck is another one', async () => {
   const { path, open, booked } = await addOrder()
   await open()
