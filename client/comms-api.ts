@@ -19,7 +19,7 @@ export interface Conversation {
   numbers: string[]
   addresses: string[]
   messageIds: string[]
-  /** When somebody else than the person has last written in it. Older services don't say. */
+  /** When somebody else than the person has last written in it. Not every service says it. */
   latest?: string | null
   lastAt: string
   lastPreview: string

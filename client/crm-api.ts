@@ -10,7 +10,6 @@ import { builtInSetup, loadSetupWithErrors, type PipelineSetup } from '@/domain/
 import type { PaperworkTask, WinEvidence } from '@/domain/crm/winning/win-paperwork'
 
 export {
-  type LeadPlace,
   type LeadView,
   OPEN_STAGES,
   STAGE_LABEL,

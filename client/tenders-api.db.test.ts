@@ -59,7 +59,7 @@ test('a tenderer of two rounds is shown once, with the price that they gave', as
   expect(await tendersApi.board(job.id)).toMatchObject({ sendCount: 4 })
 })
 
-test('who still prices goes before what they declined, and the award before all, at what was agreed if the database knows that; a withdrawn price is none', async () => {
+test('who still prices goes before what they declined, and the award before all, at what was agreed; a withdrawn price is none', async () => {
   const { job, acme, send } = await openJob()
   const invited = { assignee_id: acme.id }
   const first = await send('2026-03-01', { ...invited, quoted_amount: 900, status: 'declined' })
@@ -73,13 +73,6 @@ test('who still prices goes before what they declined, and the award before all,
   expect(await shown(job.id)).toEqual([['Plumbing', ['Acme', null, null, 2, 2]]])
   await firm.admin.from('work_order_sends').update({ status: 'accepted', awarded_amount: 850 }).eq('id', first.id)
   expect(await shown(job.id)).toEqual([['Plumbing', ['Acme', 850, null, 1, 2]]])
-
-  const toBackend = fetch
-  const missing = { code: '42703', message: 'column work_order_sends.awarded_amount does not exist' }
-  vi.stubGlobal('fetch', (url: string, init?: RequestInit) =>
-    url.includes('awarded_amount') ? Promise.resolve(Response.json(missing, { status: 400 })) : toBackend(url, init),
-  )
-  expect(await shown(job.id)).toEqual([['Plumbing', ['Acme', 900, null, 1, 2]]])
 })
 
 test('a package stands beside its estimate and the latest report, and does without them', async () => {

@@ -5,8 +5,8 @@ import { web } from '@/client/requests/web'
 import { withLineKind } from '@/domain/estimates/lines/estimate-line-kinds'
 import type { Instant } from '@/domain/shared/days'
 import { distinctIds } from '@/domain/shared/lists'
-import { inIdBatches, pagedById, shapesWithoutOptional, tryShapes } from '@/domain/shared/paged-reads'
-import { type BoardEntry, type BoardSend, boardEntries } from '@/domain/tenders/board-entries'
+import { inIdBatches, pagedById } from '@/domain/shared/paged-reads'
+import { type BoardEntry, boardEntries } from '@/domain/tenders/board-entries'
 
 export {
   type BoardEntry,
@@ -54,17 +54,14 @@ const orNone = <T>(read: PromiseLike<Read<T>>): PromiseLike<T[]> =>
     () => [],
   )
 
-/** An older database doesn't know what was agreed on an award: the price that was offered stands in. */
 const readSends = (projectId: string) =>
-  tryShapes<BoardSend>(shapesWithoutOptional([SEND_COLUMNS], 'awarded_amount'), (columns) =>
-    pagedById(() =>
-      supabase
-        .from('work_order_sends')
-        .select(columns)
-        .eq('project_id', projectId)
-        .eq('send_type', 'tender')
-        .order('created_at', { ascending: false }),
-    ),
+  pagedById(() =>
+    supabase
+      .from('work_order_sends')
+      .select(SEND_COLUMNS)
+      .eq('project_id', projectId)
+      .eq('send_type', 'tender')
+      .order('created_at', { ascending: false }),
   )
 
 const readSubmissions = (sendIds: string[]) =>

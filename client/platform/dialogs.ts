@@ -97,10 +97,9 @@ export interface TextQuestion {
   initial?: string
   /** Hears each letter: what was typed need not be lost with the app or by a slip onto "Cancel". */
   onChange?: (text: string) => void
-  action?: string
 }
 
 /** The text as it was typed, or null for "Cancel". */
-export async function askForText({ title, message, action = 'OK', ...text }: TextQuestion) {
-  return (await ask({ title, message, choices: [{ label: action }], cancel: 'Cancel', text }))?.text ?? null
+export async function askForText({ title, message, ...text }: TextQuestion) {
+  return (await ask({ title, message, choices: [{ label: 'OK' }], cancel: 'Cancel', text }))?.text ?? null
 }
