@@ -82,7 +82,7 @@ const nameOf = ([first, ...rest]: Issue['path']): string =>
 
 /**
  * The fields that are named, checked and typed, or a refusal that names the first one that doesn't fit. Others are passed
- * over, since an older app may still send them, or refused too where the backend is to find them.
+ * over, or refused too where tests are to find them.
  */
 export function fieldsOf<F extends Fields>(
   { refusesUnknownFields }: Pick<Backend, 'refusesUnknownFields'>,
@@ -187,12 +187,12 @@ export async function formOf(bytes: Uint8Array<ArrayBuffer>, type: string) {
   }
 }
 
-export async function readForm(request: Request, limit = FORM_LIMIT): Promise<Form> {
+export async function readForm(request: Request): Promise<Form> {
   const type = request.headers.get('content-type') ?? ''
   if (!/^multipart\/form-data|^application\/x-www-form-urlencoded/i.test(type)) {
     throw new BadRequest('This takes a form.', 415)
   }
-  const form = await formOf(await readBytes(request, limit), type)
+  const form = await formOf(await readBytes(request, FORM_LIMIT), type)
   for (const value of form.values()) refuseBadText(typeof value === 'string' ? value : value.name)
   return {
     text: (name) => {

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { signToken } from '@/backend/token'
 import { BadRequest, id, maybe } from '@/backend/web/serving/bodies'
 import { answerRoute } from '@/backend/web/serving/dispatch'
-import { forAdmins, forFirm, type Route } from '@/backend/web/serving/route'
+import { forFirm, type Route } from '@/backend/web/serving/route'
 import { findRoute, listRoutes } from '@/backend/web/serving/route-list'
 import { refuse } from '@/domain/shared/refusals'
 import { list, text } from '@/domain/shared/schema'
@@ -18,7 +18,7 @@ const routes = listRoutes([
   forFirm('GET /api/jobs/latest', () => ({ latest: true })),
   forFirm('POST /api/jobs', async ({ json }) => json({ name: text(), people: list(id), note: maybe(text()) })),
   forFirm('POST /api/photos', async ({ form }) => {
-    const sent = await form(5000)
+    const sent = await form()
     return { caption: sent.text('caption'), names: sent.files('photo').map((file) => file.name) }
   }),
   forFirm('GET /api/refused', () => {
@@ -27,7 +27,6 @@ const routes = listRoutes([
   forFirm('GET /api/broken', () => {
     throw new Error('password of the database')
   }),
-  forAdmins('GET /api/settings', ({ person, context }) => ({ name: person.name, zone: context.timeZone })),
 ])
 
 async function call(token: string | null, address: string, body?: BodyInit) {
@@ -49,7 +48,6 @@ test('who may call', async () => {
     return Promise.all(tokens.map(async (token) => (await call(token, address)).status))
   }
   expect(await statuses('GET /api/jobs/latest')).toEqual([401, 401, 403, 200, 200])
-  expect(await statuses('GET /api/settings')).toEqual([401, 401, 403, 403, 200])
 })
 
 test('a route reads with the rights of the caller, and its refusal keeps status and code', async () => {
@@ -63,12 +61,12 @@ test('a route reads with the rights of the caller, and its refusal keeps status 
 
 test('an admin whose firm asks for a code does nothing before giving it', async () => {
   await firm.add('org_security_settings', { two_step_signin_for_admins: true })
-  expect(await call(firm.token('owner'), 'GET /api/settings')).toMatchObject({
+  expect(await call(firm.token('owner'), 'GET /api/jobs/latest')).toMatchObject({
     status: 403,
     body: { code: 'two_step_signin_setup_required' },
   })
   const claims = { sub: firm.people.owner, role: 'authenticated', aal: 'aal2' } as const
-  expect((await call(await signToken(firm.backend, claims), 'GET /api/settings')).status).toBe(200)
+  expect((await call(await signToken(firm.backend, claims), 'GET /api/jobs/latest')).status).toBe(200)
   expect((await call(manager, 'GET /api/jobs/latest')).status).toBe(200)
 })
 
@@ -83,15 +81,11 @@ test.each([
   expect(await call(manager, 'POST /api/jobs', body)).toMatchObject({ status: 400, body: { error } })
 })
 
-test('a form brings its texts and files, up to its size and so many fields', async () => {
-  const form = (size: number) => {
-    const made = new FormData()
-    made.set('caption', 'Slab')
-    made.append('photo', new File(['x'.repeat(size)], 'slab.jpg'))
-    return made
-  }
-  expect((await call(manager, 'POST /api/photos', form(10))).body).toEqual({ caption: 'Slab', names: ['slab.jpg'] })
-  expect((await call(manager, 'POST /api/photos', form(6000))).status).toBe(413)
+test('a form brings its texts and files, up to so many fields', async () => {
+  const form = new FormData()
+  form.set('caption', 'Slab')
+  form.append('photo', new File(['x'], 'slab.jpg'))
+  expect((await call(manager, 'POST /api/photos', form)).body).toEqual({ caption: 'Slab', names: ['slab.jpg'] })
   const tiny = new URLSearchParams('a&'.repeat(1002))
   expect((await call(manager, 'POST /api/photos', tiny)).body.error).toBe('A form has at most 1000 fields.')
 })

@@ -19,7 +19,6 @@ import { recordEvent } from '@/domain/shared/stored-events'
 /** Checks who is asking, hands the route what it needs, and turns its answer into a response. */
 
 const NOT_A_MEMBER = refuse(403, 'Only people who work for the business can do this.', 'not_a_member')
-const NOT_AN_ADMIN = refuse(403, 'Only an organisation admin can do this.', 'not_an_admin')
 
 const isRefusal = (answer: object): answer is Refusal =>
   'ok' in answer && answer.ok === false && 'status' in answer && typeof answer.status === 'number' && 'error' in answer
@@ -60,8 +59,7 @@ async function askerOf(backend: Backend, request: Request, access: Access): Prom
   const codeDue = person && signInRefusal(sessionOf(claims), person)
   if (codeDue) return codeDue
   if (access === 'signed-in') return { claims, token, person }
-  if (!person) return NOT_A_MEMBER
-  return access === 'admins' && !person.isAdmin ? NOT_AN_ADMIN : { claims, token, person }
+  return person ? { claims, token, person } : NOT_A_MEMBER
 }
 
 /** Made when it is first asked for: many a request needs none of the clients, and each takes a while to make. */
@@ -86,7 +84,7 @@ function callFor(backend: Backend, request: Request, { params }: Found, { claims
     params,
     query: new URL(request.url).searchParams,
     json: async (fields?: Fields) => (fields ? fieldsOf(backend, await body(), fields) : body()),
-    form: (limit?: number) => readForm(request, limit),
+    form: () => readForm(request),
     backend,
     session: claims && sessionOf(claims),
     person,

@@ -5,13 +5,12 @@ import type { Database, DomainContext } from '@/domain/shared/context'
 import type { Refusal } from '@/domain/shared/refusals'
 
 /**
- * The types of a route, and the five ways to make one. Which of them a route uses says who may call it:
+ * The types of a route, and the four ways to make one. Which of them a route uses says who may call it:
  *
  * - `forAnyone`: nobody needs to be signed in;
  * - `forSigningIn`: any account, also one whose authenticator code is still due: only what signing in and out need;
  * - `forSignedIn`: any account that has given the code, also a client's or a subcontractor's;
- * - `forFirm`: people who work for a firm, with its `context`; the authenticator code has been given where it is due;
- * - `forAdmins`: the same, the firm's admins only.
+ * - `forFirm`: people who work for a firm, with its `context`; the authenticator code has been given where it is due.
  */
 
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
@@ -36,8 +35,8 @@ export interface Call<Path extends string = string> {
     (): Promise<Record<string, unknown>>
     <F extends Fields>(fields: F): Promise<FieldsOf<F>>
   }
-  /** A form with files, of at most `limit` bytes (100 MB). */
-  form: (limit?: number) => Promise<Form>
+  /** A form with files. */
+  form: () => Promise<Form>
   /** A client that passes the row access rules: only for what the caller may not do or see by themselves. */
   admin: Database
   /** SQL on what the platform keeps for itself (schema `platform`), and the clock. */
@@ -61,7 +60,7 @@ export interface FirmCall<Path extends string = string> extends SignedInCall<Pat
     }
 }
 
-export type Access = 'anyone' | 'signing-in' | 'signed-in' | 'firm' | 'admins'
+export type Access = 'anyone' | 'signing-in' | 'signed-in' | 'firm'
 
 export interface Route {
   address: Address
@@ -83,4 +82,3 @@ export const forAnyone = maker<'Call'>('anyone')
 export const forSigningIn = maker<'SignedInCall'>('signing-in')
 export const forSignedIn = maker<'SignedInCall'>('signed-in')
 export const forFirm = maker<'FirmCall'>('firm')
-export const forAdmins = maker<'FirmCall'>('admins')
