@@ -169,7 +169,7 @@ function Lines({ lines, quantities = {}, sending = false, onQuantity }: LinesPro
               {onQuantity && (
                 <View style={styles.right}>
                   {typed === undefined ? (
-                    <Text style={type.caption}>comes with approved daywork</Text>
+                    <Text style={type.caption}>from daywork</Text>
                   ) : (
                     <FigureField
                       aria-label={`Quantity of ${line.description ?? ''} received now`}
