@@ -91,6 +91,17 @@ test.each<[string, FloorPlan[], string[], Partial<FrameSpec>?]>([
     ['Beams or posts … G.N:2-2 opening 1', 'These end on … L1.Transfer beam E on M:2', UPPER],
   ],
   [
+    'a hip roof whose girders stand on a wall over no wall',
+    [...house(outline(12_000, 9000)), ...house(outline(7500, 9000), {}, 2).slice(1)],
+    [
+      'These fail their … L1.Transfer beam E',
+      'These end on … L1.Transfer beam E on N, L1.Transfer beam E on S',
+      'Girder trusses stand … L1.E',
+      UPPER,
+    ],
+    { roof: { kind: 'hip-truss' } },
+  ],
+  [
     'a wall across weak joists, whose beam ends over a door that carries nothing else',
     [house(outline(5000, 9000), { openings: openings('N', 2400, 1300) }), house({ ...outline(5000, 9000), Q: [2500, 0, 2500, 9000] }, {}, 2).slice(1)].flat(), // biome-ignore format: a row
     [

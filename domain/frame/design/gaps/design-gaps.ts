@@ -1,6 +1,7 @@
 import { doubtfulBracing, pushes, twists } from '@/domain/frame/design/gaps/bracing-uses'
 import {
   endUses,
+  girdersInTheAir,
   headerUses,
   jambUses,
   liftedUses,
@@ -82,6 +83,12 @@ const GAPS: readonly DesignGap[] = [
     matter:
       'These end on top plates that are too weak for them, with no pack of studs underneath — the engineer sizes one for each end',
     find: endUses,
+  },
+  {
+    matter:
+      'Girder trusses stand on these walls where no wall is underneath, and what carries the walls there is sized without them — the engineer sizes it, and follows the load down',
+    find: girdersInTheAir,
+    isOnFootings: true,
   },
   {
     matter:

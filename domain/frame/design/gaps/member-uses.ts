@@ -1,6 +1,7 @@
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { distToSeg } from '@/domain/frame/design/pass/segment-distance'
 import { panelsUnderRoof } from '@/domain/frame/design/roof-loads/truss-heels'
+import { wallUnder } from '@/domain/frame/design/sizing/point-loads'
 import { lgsMemberCapacity } from '@/domain/frame/members/lgs-capacity'
 import { lippedOf } from '@/domain/frame/members/lgs-section'
 import { caps, sectionFor } from '@/domain/frame/members/member-capacity'
@@ -62,6 +63,14 @@ export function endUses({ trussTypes, transfers, panels, spec }: DesignPass): Us
     ...transfers.filter(({ key }) => framed.has(key)).map(({ label, kN }) => ({ name: label, kN })),
   ].map(({ name, kN }) => ({ name, use: kN / PLATES_KN[spec.material] }))
 }
+
+export const girdersInTheAir = ({ storeys, girders }: DesignPass): string[] =>
+  storeys.flatMap(({ index, prefix }, at) => {
+    const [own, below] = [frameKey(index, ''), storeys[at - 1]]
+    return girders
+      .filter(({ key, p }) => below && key.startsWith(own) && !wallUnder(below, p))
+      .map(({ key }) => key.replace(own, prefix))
+  })
 
 // Openings
 
