@@ -8,6 +8,7 @@ const load = (received_on: string, docket_ref: string | null, ...quantities: num
 })
 
 const WINDOWS = load('2026-03-09', 'D-70412', 6)
+const by = (filled_in_by: string, one: Load): Load => ({ ...one, filled_in_by })
 
 test.each<[string, Load, Load, boolean]>([
   ['the same docket, spelt another way', WINDOWS, load('2026-03-09', 'd70412', 6), true],
@@ -18,6 +19,9 @@ test.each<[string, Load, Load, boolean]>([
   ['no number, another day', WINDOWS, load('2026-03-11', null, 6), false],
   ['no number, one item in common', WINDOWS, load('2026-03-09', null, 6, 1), true],
   ['no number, other quantities', WINDOWS, load('2026-03-09', null, 5), false],
+  ['no number, filled in by one person', by('ann', WINDOWS), by('ann', load('2026-03-09', null, 6)), false],
+  ['no number, filled in by two people', by('ann', WINDOWS), by('ben', load('2026-03-09', null, 6)), true],
+  ['the same docket, filled in by one person', by('ann', WINDOWS), by('ann', WINDOWS), true],
   ['an order without lines', load('2026-03-09', null), load('2026-03-09', null), true],
   ['"everything has arrived", when it is in', WINDOWS, load('2026-03-09', null), true],
 ])('%s: %#', (_, one, other, may) => {

@@ -12,6 +12,8 @@ export interface Load {
   docket_ref?: string | null
   /** None where the order has none, or nothing is left to come. */
   lines: readonly ReceiptLine[]
+  /** The person who filled it in at the order. Null for a docket that was photographed. */
+  filled_in_by?: string | null
 }
 
 function quantitiesOf({ lines }: Load): Map<string, number> {
@@ -32,6 +34,10 @@ function haveSameGoods(one: Load, other: Load): boolean {
 /** Who books it the morning after may leave the day at "today". */
 const areNear = (one: Load, other: Load): boolean => Math.abs(daysBetween(one.received_on, other.received_on)) <= 1
 
+/** Whoever fills in load after load at an order sees there which they have booked. */
+const areOfOnePerson = (one: Load, other: Load): boolean =>
+  !!one.filled_in_by && one.filled_in_by === other.filled_in_by
+
 /**
  * Whether two receipts of an order may be one truck. Their dockets tell, if both have a number; else the goods and the day.
  * Only a person can be sure: suppliers give two loads one number, and bring the same again on one day.
@@ -39,5 +45,6 @@ const areNear = (one: Load, other: Load): boolean => Math.abs(daysBetween(one.re
 export function mayBeOneLoad(one: Load, other: Load): boolean {
   const number = identifyingInvoiceNumber(one.docket_ref)
   const otherNumber = identifyingInvoiceNumber(other.docket_ref)
-  return number && otherNumber ? number === otherNumber : areNear(one, other) && haveSameGoods(one, other)
+  if (number && otherNumber) return number === otherNumber
+  return areNear(one, other) && haveSameGoods(one, other) && !areOfOnePerson(one, other)
 }
