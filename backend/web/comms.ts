@@ -2,7 +2,7 @@ import { printOut } from '@/backend/outbox'
 import type { Sql } from '@/backend/services'
 import { id, maybe } from '@/backend/web/serving/bodies'
 import { checked, demandJob } from '@/backend/web/serving/firm-data'
-import { inTurn } from '@/backend/web/serving/in-turn'
+import { holdName } from '@/backend/web/serving/in-turn'
 import { demand } from '@/backend/web/serving/permissions'
 import { type FirmCall, forFirm, type Route } from '@/backend/web/serving/route'
 import { refuseUnseen } from '@/backend/web/serving/seen'
@@ -240,7 +240,10 @@ export const printMessage = ({ kind, party, subject, body }: Outgoing): void =>
 export async function refuseUnread(sql: Sql, call: FirmCall, party: string): Promise<Refusal | null> {
   if (!call.query.has('seen')) return null
   const partyOf = partyFinder(await readDirectory(sql, call.context.orgId))
-  const last = (await readLatest(sql, call, partyOf)).get(partyOf(party).key)
+  const { key } = partyOf(party)
+  // Of two people who answer at once, the second reads what the first has said.
+  await holdName(sql, `messages with ${key}`)
+  const last = (await readLatest(sql, call, partyOf)).get(key)
   if (!last) return null
   const who = last.direction === 'outbound' ? 'A colleague has written to them' : 'They have written again'
   const sentence = `Read this first, then decide. ${who} meanwhile: "${previewOf(last)}"`
@@ -248,10 +251,8 @@ export async function refuseUnread(sql: Sql, call: FirmCall, party: string): Pro
 }
 
 async function send(call: FirmCall, message: Outgoing) {
-  const { backend } = call
-  // Of two people who answer at once, the second reads what the first has said.
-  const kept = await inTurn(backend, `messages with ${message.party}`, () =>
-    backend.asService(async (sql) => (await refuseUnread(sql, call, message.party)) ?? keepMessage(sql, call, message)),
+  const kept = await call.backend.asService(
+    async (sql) => (await refuseUnread(sql, call, message.party)) ?? keepMessage(sql, call, message),
   )
   if (!('error' in kept)) printMessage(message)
   return kept

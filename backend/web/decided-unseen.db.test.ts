@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { changeTask } from '@/client/change-task'
 import { crmApi } from '@/client/crm-api'
 import { defectsApi } from '@/client/defects-api'
 import { labelsApi } from '@/client/labels-api'
@@ -166,4 +167,15 @@ test.each<[string, string, (job: Job) => Promise<() => Promise<unknown>>]>([
 ])('%s: %s', async (_, change, prepare) => {
   const decide = await prepare(await addJob())
   expect(await decideDuring(change, decide)).toMatchObject({ status: 409, code: 'changed_since_seen' })
+})
+
+test('a drafted reply does not go out beside what a colleague is just sending', async () => {
+  const to = 'sam@skylark.example'
+  const colleague = `select pg_advisory_xact_lock(hashtextextended('messages with ${to}', 0));
+    insert into platform.messages (organisation_id, kind, direction, party, body, created_at)
+    values ('${firm.id}', 'email', 'outbound', '${to}', 'No.', now())`
+  const draft = { kind: 'email', to, subject: 'Friday', body: 'Yes.' }
+  const { id } = await firm.add('project_tasks', { title: 'Answer Sam', status: 'todo', draft })
+  const approve = () => changeTask({ id }, { draft_status: 'approved' }, { seen: { latest: null } })
+  expect(await decideDuring(colleague, approve)).toMatchObject({ status: 409, code: 'changed_since_seen' })
 })

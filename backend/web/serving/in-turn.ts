@@ -1,5 +1,5 @@
 import { catalogueOf } from '@/backend/rest/catalogue'
-import type { Backend } from '@/backend/services'
+import type { Backend, Sql } from '@/backend/services'
 import type { Tables } from '@/domain/shared/tables'
 
 /** Rows by their table and id, such as `{ variations: id }`. */
@@ -13,12 +13,15 @@ export const hold = (backend: Backend, rows: Rows): Promise<void> =>
     }
   })
 
+/** The same for what stands in no row, such as "messages with 0412 …": whoever names it later waits. */
+export const holdName = (sql: Sql, name: string): Promise<unknown> =>
+  sql.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [name])
+
 /**
  * What is about the same thing runs one after the other, so that the second sees what the first has saved. All that `run`
  * saves holds together: a crash or an error leaves nothing of it behind.
  *
- * Whoever decides on a row names it here, and compares what was seen, and carries it out, inside. What stands in no row has
- * a name of its own, such as "messages with 0412 …".
+ * Whoever decides on a row names it here, and compares what was seen, and carries it out, inside.
  */
 export async function inTurn<Result>(
   backend: Backend,
@@ -28,12 +31,8 @@ export async function inTurn<Result>(
   // It is read once for all requests. Another one may be about to, and would wait for this one, as this one for it.
   await catalogueOf(backend)
   return backend.together(async () => {
-    if (typeof about === 'string') {
-      // It lasts until everything is saved.
-      await backend.asService((sql) => sql.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [about]))
-    } else {
-      await hold(backend, about)
-    }
+    if (typeof about === 'string') await backend.asService((sql) => holdName(sql, about))
+    else await hold(backend, about)
     return run()
   })
 }
