@@ -6,7 +6,7 @@ import { hostname, networkInterfaces } from 'node:os'
  * a name of its own lead to this machine, and would then read what this server answers as if it came from there.
  */
 
-const LOCAL_NAMES = new Set(['localhost', '127.0.0.1', '[::1]'])
+export const LOCAL_NAMES = new Set(['localhost', '127.0.0.1', '[::1]'])
 
 function namesInNetwork(): string[] {
   const name = hostname().toLowerCase()

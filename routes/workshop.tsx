@@ -27,15 +27,8 @@ import { groupOf } from '@/components/ui/screen-reader'
 import { colors, fonts, radius, spacing, type } from '@/components/ui/theme'
 import { useTileWidth } from '@/components/ui/tile-width'
 import { useLoad } from '@/components/ui/use-load'
-import {
-  openUnits,
-  todayInUtc,
-  unitFacts,
-  unitsByStage,
-  unitsInNeed,
-  unitTitle,
-} from '@/components/workshop/workshop-model'
-import { isOverdue, type WorkshopUnit } from '@/domain/workshop/station-rules'
+import { openUnits, unitFacts, unitsByStage, unitsInNeed, unitTitle } from '@/components/workshop/workshop-model'
+import { isOverdue, todayInUtc, type WorkshopUnit } from '@/domain/workshop/station-rules'
 
 const scanLabel = () => router.push('/scan')
 const enterStation = () => router.push('/station')

@@ -1,9 +1,9 @@
 import { fail } from '@/backend/auth/faults'
+import { LOCAL_NAMES } from '@/backend/own-names'
 
 /** Where a sign-in in a browser may end: the app itself, or a page on this machine or of this very server. */
 
 const APP_SCHEME = 'tarnel:'
-const LOCAL_HOSTS = new Set(['localhost', '127.0.0.1', '[::1]'])
 
 export function returnAddress(asked: string | null, request: Request): URL {
   const own = new URL('/', request.url)
@@ -11,7 +11,7 @@ export function returnAddress(asked: string | null, request: Request): URL {
   const address = URL.canParse(asked, own) ? new URL(asked, own) : null
   const isWeb = address?.protocol === 'http:' || address?.protocol === 'https:'
   const allowed =
-    address?.protocol === APP_SCHEME || (isWeb && (LOCAL_HOSTS.has(address.hostname) || address.host === own.host))
+    address?.protocol === APP_SCHEME || (isWeb && (LOCAL_NAMES.has(address.hostname) || address.host === own.host))
   return address && allowed ? address : fail(400, 'validation_failed', 'This return address is not allowed.')
 }
 

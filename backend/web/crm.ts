@@ -1,4 +1,4 @@
-import { anyRecord, BadRequest, id, maybe } from '@/backend/web/serving/bodies'
+import { anyRecord, BadRequest, day, id, maybe } from '@/backend/web/serving/bodies'
 import { checked, demandJob } from '@/backend/web/serving/firm-data'
 import { happenedAt } from '@/backend/web/serving/happened'
 import { inTurn } from '@/backend/web/serving/in-turn'
@@ -29,7 +29,7 @@ import { seenDetails } from '@/domain/crm/leads/lead-payloads'
 import { STAGE_LABEL } from '@/domain/crm/leads/lead-view'
 import { isWon } from '@/domain/projects/project-statuses'
 import { canonicalJson } from '@/domain/shared/canonical-json'
-import { firmDay, isCalendarDay, stampOf } from '@/domain/shared/days'
+import { firmDay, stampOf } from '@/domain/shared/days'
 import { money } from '@/domain/shared/format'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
@@ -44,7 +44,6 @@ import {
   orNull,
   record,
   type Schema,
-  tested,
   text,
 } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
@@ -54,7 +53,6 @@ import { arePeopleOfFirm } from '@/domain/tasks/store-checks'
 /** Leads: added, changed, moved from stage to stage, and won on their paperwork. */
 
 const words = maybe(text())
-const day = tested(text(), (value) => (isCalendarDay(value) ? null : 'must be a day'))
 
 async function demandLead({ context }: FirmCall, leadId: string): Promise<Row<'leads'>> {
   const query = context.db.from('leads').select('*').eq('organisation_id', context.orgId)

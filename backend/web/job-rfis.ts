@@ -1,4 +1,4 @@
-import { id, maybe } from '@/backend/web/serving/bodies'
+import { day, id, maybe } from '@/backend/web/serving/bodies'
 import { checked, demandJob } from '@/backend/web/serving/firm-data'
 import { happenedAt } from '@/backend/web/serving/happened'
 import { inTurn } from '@/backend/web/serving/in-turn'
@@ -12,7 +12,7 @@ import { changeRfi, loadRfi, loadRfis, raiseRfi, rfiAsked, rfiSeen } from '@/dom
 import { firmDay, isCalendarDay, isIsoDate } from '@/domain/shared/days'
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
-import { flag, tested, text } from '@/domain/shared/schema'
+import { flag, text } from '@/domain/shared/schema'
 import { isId } from '@/domain/shared/tokens'
 
 /** The questions of a job, and their answers. */
@@ -23,8 +23,6 @@ const NO_RFI = refuse(404, 'This RFI is not here any more.')
 const SOURCES = { question: 'rfi', response: 'rfi_response' } as const
 
 const contextOf = (call: FirmCall) => ({ ...call.context, today: firmDay(call.context, happenedAt(call)) })
-
-const day = tested(text(), (value) => (isCalendarDay(value) ? null : 'must be a day'))
 
 const list = forFirm('GET /api/projects/:id/rfis', async (call) => {
   demand(call, 'drawings.view')

@@ -39,10 +39,10 @@ export function DraftedReply(props: DraftedReplyProps) {
   const { subject, body } = form.values
   const isChanged = !form.isEmpty
   const [isOpen, setEditing] = useState(false)
-  // Changes that were not saved are there again when the person comes back.
   const [status, setStatus] = useState(draft.status)
   // It may be on its way since this conversation was open the last time.
   const isBusy = running !== null || form.isSending
+  // Changes that were not saved are there again when the person comes back.
   const editing = canSend && status === 'proposed' && (isOpen || isChanged)
   const isEmail = draft.kind === 'email'
   // What stands above the buttons, and which they are.

@@ -12,7 +12,8 @@ import {
   type VariationStatus,
 } from '@/domain/projects/variation-statuses'
 import { money } from '@/domain/shared/format'
-import { amountOf, costLines, datesLine } from './variations-model'
+import { numberOrZero } from '@/domain/shared/numbers'
+import { costLines, datesLine } from './variations-model'
 
 export interface VariationRowProps {
   variation: Variation
@@ -26,7 +27,7 @@ export interface VariationRowProps {
 
 export function VariationRow({ variation, moves, open, moving, onPress, onMove }: VariationRowProps) {
   const { status, reason } = variation
-  const priced = amountOf(variation.total_cost) !== 0
+  const priced = numberOrZero(variation.total_cost) !== 0
   const textScale = useTextScale()
   return (
     <View>

@@ -8,12 +8,10 @@ import {
 } from '@/domain/projects/variation-statuses'
 import { money, num, shortDate } from '@/domain/shared/format'
 import { numberedCollator } from '@/domain/shared/locale'
-import { numberOrNull } from '@/domain/shared/numbers'
+import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { type FigureOptions, readFigure } from '@/domain/shared/typed-figures'
 
 /** What a job's variations work out: their money, their filters and order, and what is sent of a new one. */
-
-export const amountOf = (value: unknown): number => numberOrNull(value) ?? 0
 
 const FILTERS = {
   all: { label: 'All', has: () => true },
@@ -56,7 +54,7 @@ export function movesFor(
 
 export function variationTotals(variations: readonly Pick<Variation, 'status' | 'total_cost'>[]) {
   const total = (has: (status: string) => boolean) =>
-    variations.reduce((sum, variation) => sum + (has(variation.status) ? amountOf(variation.total_cost) : 0), 0)
+    variations.reduce((sum, variation) => sum + (has(variation.status) ? numberOrZero(variation.total_cost) : 0), 0)
   return {
     approved: total(FILTERS.approved.has),
     pending: total(FILTERS.open.has),
@@ -73,9 +71,9 @@ export function costLines(
     ['Materials', variation.materials_cost],
     ['Subcontractor', variation.subcontractor_cost],
   ] as const
-  const margin = amountOf(variation.margin_pct)
+  const margin = numberOrZero(variation.margin_pct)
   return [
-    ...parts.filter(([, cost]) => amountOf(cost) > 0).map(([label, cost]) => ({ label, value: money(cost) })),
+    ...parts.filter(([, cost]) => numberOrZero(cost) > 0).map(([label, cost]) => ({ label, value: money(cost) })),
     ...(margin > 0 ? [{ label: 'Margin', value: `${num(margin, 2)}%` }] : []),
   ]
 }

@@ -1,8 +1,9 @@
 import { StyleSheet, Text, View } from 'react-native'
-import { countOf, followUpLine, type Pipeline, STAGE_COLORS } from '@/components/today/today-model'
+import { followUpLine, type Pipeline, STAGE_COLORS } from '@/components/today/today-model'
 import { Card, Num } from '@/components/ui'
 import { colors, fonts, type } from '@/components/ui/theme'
 import { money } from '@/domain/shared/format'
+import { counted } from '@/domain/shared/texts'
 
 interface PipelineCardProps {
   /** None while the leads are read, and for somebody who may not see them. */
@@ -14,7 +15,7 @@ interface PipelineCardProps {
 export const PipelineCard = ({ pipeline, onPress }: PipelineCardProps) => (
   <Card onPress={onPress} style={styles.card}>
     <View style={styles.line}>
-      <Text style={[type.title, styles.count]}>{pipeline ? countOf(pipeline.open, 'open lead') : 'Open leads'}</Text>
+      <Text style={[type.title, styles.count]}>{pipeline ? counted(pipeline.open, 'open lead') : 'Open leads'}</Text>
       <Num size="lg">{money(pipeline?.value, { compact: true })}</Num>
     </View>
     {pipeline && pipeline.stages.length > 0 && <StageBar stages={pipeline.stages} />}

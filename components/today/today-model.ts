@@ -7,10 +7,9 @@ import { type LeadView, OPEN_STAGES, type OpenStage, STAGE_LABEL } from '@/domai
 import type { PendingSummary } from '@/domain/inbox/money-proposal-summaries'
 import { daysUntil } from '@/domain/shared/format'
 import { numberOrZero, sum } from '@/domain/shared/numbers'
+import { counted } from '@/domain/shared/texts'
 
 /** What Today works out from what it has read. */
-
-export const countOf = (count: number, thing: string): string => `${count} ${thing}${count === 1 ? '' : 's'}`
 
 export function greeting(now: Date, firstName: string | null | undefined): string {
   const hour = now.getHours()
@@ -53,9 +52,9 @@ interface DayCounts {
 export function summaryLine(counts: DayCounts): string {
   const parts = [
     counts.decisions > 0 && `${counts.decisions} to decide`,
-    counts.tasks > 0 && `${countOf(counts.tasks, 'task')} due`,
-    counts.followUps > 0 && countOf(counts.followUps, 'follow-up'),
-    counts.liveJobs !== null && countOf(counts.liveJobs, 'live job'),
+    counts.tasks > 0 && `${counted(counts.tasks, 'task')} due`,
+    counts.followUps > 0 && counted(counts.followUps, 'follow-up'),
+    counts.liveJobs !== null && counted(counts.liveJobs, 'live job'),
   ].filter(Boolean)
   return parts.length > 0 ? `${parts.join(' · ')}.` : ' '
 }
@@ -128,4 +127,4 @@ export function pipelineOf(leads: readonly PipelineLead[]): Pipeline {
 }
 
 export const followUpLine = (due: readonly (string | null)[]): string =>
-  `${countOf(due.length, 'follow-up')} due — ${due.slice(0, 2).join(', ')}${due.length > 2 ? '…' : ''}`
+  `${counted(due.length, 'follow-up')} due — ${due.slice(0, 2).join(', ')}${due.length > 2 ? '…' : ''}`

@@ -9,8 +9,6 @@ import { joined } from './label-model'
 
 /** What the workshop's list says: the units that need somebody first, then all of them by the stage that they are at. */
 
-export const todayInUtc = (): string => new Date().toISOString().slice(0, 10)
-
 export const openUnits = (units: readonly WorkshopUnit[]): WorkshopUnit[] =>
   units.filter((unit) => !CLOSED_STATUSES.has(unit.production_status))
 

@@ -72,7 +72,7 @@ export interface WorkshopUnit {
 /** The units that have left the workshop. */
 export const CLOSED_STATUSES = new Set(['dispatched', 'installed', 'complete'])
 
-const todayInUtc = (): string => new Date().toISOString().slice(0, 10)
+export const todayInUtc = (): string => new Date().toISOString().slice(0, 10)
 
 export const isOverdue = (
   unit: Pick<WorkshopUnit, 'due_date' | 'production_status'>,

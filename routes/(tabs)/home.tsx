@@ -1,6 +1,6 @@
 import { type Href, router, useFocusEffect } from 'expo-router'
-import { useCallback, useEffect, useMemo, useState } from 'react'
-import { ScrollView, StyleSheet, Text, TextInput, useWindowDimensions, View } from 'react-native'
+import { useCallback, useEffect, useMemo } from 'react'
+import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native'
 import { listLeads } from '@/client/lead-list'
 import type { NeedsYouItem } from '@/client/needs-you-api'
 import { fetchOtherScreens } from '@/client/platform/other-screens'
@@ -13,9 +13,10 @@ import { orAskedAhead } from '@/client/today-ahead'
 import { unlessWithheld } from '@/client/withheld'
 import { TarnelWordmark } from '@/components/brand/wordmark'
 import { NotSentYet } from '@/components/capture/not-sent-yet'
-import { useKept } from '@/components/forms/use-kept'
 import { PracticeJobTag } from '@/components/projects/practice-job'
+import { dueText, taskHref } from '@/components/projects/tasks-model'
 import { AlertsCard } from '@/components/today/alerts-card'
+import { AskBox } from '@/components/today/ask-box'
 import { DecideCard } from '@/components/today/decide-card'
 import { PipelineCard } from '@/components/today/pipeline-card'
 import {
@@ -35,7 +36,6 @@ import {
   Eyebrow,
   Group,
   glassSurface,
-  IconButton,
   Loading,
   Notice,
   Num,
@@ -51,10 +51,10 @@ import { usePageTitle } from '@/components/ui/page-title'
 import { Press } from '@/components/ui/press'
 import { GlassFill } from '@/components/ui/surfaces'
 import { useTextScale } from '@/components/ui/text-scale'
-import { colors, fieldFontSize, fonts, glass, radius, spacing, type } from '@/components/ui/theme'
+import { colors, fonts, glass, radius, spacing, type } from '@/components/ui/theme'
 import { isMissing, type Load, useLoad } from '@/components/ui/use-load'
 import { PROJECT_STATUS_LABEL, PROJECT_STATUS_TONE } from '@/domain/projects/project-statuses'
-import { daysUntil, shortDate } from '@/domain/shared/format'
+import { daysUntil } from '@/domain/shared/format'
 import { taskWhere } from '@/domain/tasks/task-chips'
 
 /** The parts that stand above others and are read for themselves. */
@@ -281,46 +281,6 @@ const SetupNotice = ({ tone, icon, text, onPress }: SetupNoticeProps) => (
   </Press>
 )
 
-function AskBox() {
-  const { value: text, set } = useKept('question on Today', '')
-  const setText = (next: string) => set(next, next !== '')
-  const [focused, setFocused] = useState(false)
-  const prompt = text.trim()
-  const send = () => {
-    if (!prompt) return
-    setText('')
-    router.push({ pathname: '/(tabs)/chat', params: { prompt } })
-  }
-  return (
-    <View style={[styles.ask, focused && { borderColor: colors.borderFocus }]}>
-      <GlassFill />
-      <Icon name="sparkles-outline" size={18} color={colors.accent} />
-      {/* Of its own view: a browser would draw the glass over a bare input. */}
-      <View style={styles.askPlace}>
-        <TextInput
-          aria-label="Ask Tarnel"
-          placeholder="Ask Tarnel about a job, a price, a sub…"
-          placeholderTextColor={colors.textGhost}
-          value={text}
-          onChangeText={setText}
-          onFocus={() => setFocused(true)}
-          onBlur={() => setFocused(false)}
-          onSubmitEditing={send}
-          returnKeyType="send"
-          style={styles.askInput}
-        />
-      </View>
-      <IconButton
-        icon="arrow-up-circle"
-        label="Ask"
-        disabled={!prompt}
-        color={prompt ? colors.accent : colors.textFaint}
-        onPress={send}
-      />
-    </View>
-  )
-}
-
 const QuickAction = ({ icon, label, onPress }: { icon: IconName; label: string; onPress: () => void }) => (
   <Press role="button" onPress={onPress} style={styles.action}>
     {({ pressed }) => (
@@ -360,30 +320,18 @@ const SeeAll = ({ label, href }: { label: string; href: string }) => (
   </Press>
 )
 
-function taskHref(task: PhoneTask): string {
-  if (task.project_id) return `/project/${encodeURIComponent(task.project_id)}`
-  return task.lead_id ? `/leads/${encodeURIComponent(task.lead_id)}` : '/tasks'
-}
-
 function TaskRow({ task }: { task: PhoneTask }) {
-  const days = daysUntil(task.due_date)
-  const isLate = days !== null && days < 0
+  const due = dueText(task.due_date)
   return (
     <Row
       steady
-      icon={isLate ? 'alert-circle-outline' : 'ellipse-outline'}
-      iconColor={isLate ? colors.dangerFg : colors.textDim}
+      icon={due?.isLate ? 'alert-circle-outline' : 'ellipse-outline'}
+      iconColor={due?.isLate ? colors.dangerFg : colors.textDim}
       title={task.title}
       titleLines={3}
       subtitle={taskWhere(task)}
-      right={
-        days !== null && (
-          <Num color={isLate ? colors.dangerFg : colors.textDim}>
-            {isLate ? `${-days}d late` : days === 0 ? 'today' : shortDate(task.due_date)}
-          </Num>
-        )
-      }
-      onPress={() => go(taskHref(task))}
+      right={due && <Num color={due.isLate ? colors.dangerFg : colors.textDim}>{due.text}</Num>}
+      onPress={() => go(taskHref(task, false) ?? '/tasks')}
     />
   )
 }
@@ -436,25 +384,6 @@ const styles = StyleSheet.create({
     borderTopColor: glass.card.divider,
   },
   failureText: { flex: 1 },
-  ask: {
-    ...glassSurface,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 10,
-    paddingLeft: 14,
-    paddingRight: 6,
-    borderRadius: radius.xl,
-  },
-  askPlace: { flex: 1 },
-  askInput: {
-    minWidth: 0,
-    minHeight: 50,
-    fontFamily: fonts.sans,
-    fontSize: fieldFontSize,
-    color: colors.textBody,
-    outlineStyle: 'solid',
-    outlineWidth: 0,
-  },
   actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 10, marginTop: 10 },
   action: {
     ...glassSurface,

@@ -1,4 +1,5 @@
 import type { Backend } from '@/backend/services'
+import { isCalendarDay } from '@/domain/shared/days'
 import {
   anything,
   closedThroughout,
@@ -68,6 +69,7 @@ export async function readBytes(request: Request, limit: number): Promise<Uint8A
 }
 
 export const id = tested(text(), (value) => (isId(value) ? null : 'must be an id'))
+export const day = tested(text(), (value) => (isCalendarDay(value) ? null : 'must be a day'))
 
 export const anyRecord = dictionary(anything)
 

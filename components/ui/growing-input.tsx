@@ -1,0 +1,19 @@
+import type { Ref } from 'react'
+import { Platform, TextInput, type TextInputProps } from 'react-native'
+import { colors } from './theme'
+
+/** Phones let a text box grow with its text by themselves. */
+const GROWS = Platform.OS === 'web' ? { rows: 1 } : {}
+const GROWS_STYLE: object = Platform.OS === 'web' ? { fieldSizing: 'content' } : {}
+
+/** A text box for a message. Its placeholder is its name too. */
+export const GrowingInput = ({ style, ...input }: TextInputProps & { ref?: Ref<TextInput> }) => (
+  <TextInput
+    multiline
+    {...GROWS}
+    aria-label={input.placeholder}
+    placeholderTextColor={colors.textGhost}
+    {...input}
+    style={[style, GROWS_STYLE]}
+  />
+)
