@@ -227,8 +227,7 @@ create trigger note_first_response after insert on lead_activities
 create function private.add_first_pipeline(firm uuid) returns void language sql set search_path = '' as $$
   with pipeline as (
     insert into public.crm_pipelines (organisation_id, name, description, template_key, position, is_default)
-    select firm, 'Sales', 'Every enquiry, from first contact to won or lost.', 'standard', 0, true
-    where not exists (select from public.crm_pipelines where organisation_id = firm)
+    values (firm, 'Sales', 'Every enquiry, from first contact to won or lost.', 'standard', 0, true)
     returning id
   )
   insert into public.crm_pipeline_stages

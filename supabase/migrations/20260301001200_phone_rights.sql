@@ -35,7 +35,8 @@ begin
     );
   end if;
   insert into private.phone_rights
-    select relname, 'select', phone_reads.columns, phone_reads.reason from pg_catalog.pg_class where oid = phone_reads.table_name;
+    select relname, 'select', phone_reads.columns, phone_reads.reason
+    from pg_catalog.pg_class where oid = phone_reads.table_name;
 end
 $$;
 
@@ -47,7 +48,8 @@ begin
     (select string_agg(quote_ident(one), ', ') from unnest(columns) one), table_name
   );
   insert into private.phone_rights
-    select relname, 'update', phone_changes.columns, phone_changes.reason from pg_catalog.pg_class where oid = phone_changes.table_name;
+    select relname, 'update', phone_changes.columns, phone_changes.reason
+    from pg_catalog.pg_class where oid = phone_changes.table_name;
 end
 $$;
 
