@@ -7,7 +7,7 @@ export const refuseChanged = (sentence: string): Refusal => refuse(409, sentence
 
 /**
  * Refuses a decision whose maker saw something else than what is there `now`, read under the lock under which it is carried
- * out. An app that doesn't say what it saw is trusted, as it always was.
+ * out. Who doesn't say what they saw, such as another program, is trusted.
  */
 export const refuseUnseen = ({ query }: Pick<Call, 'query'>, now: Seen, sentence: string): Refusal | null =>
   hasChangedSince(query.getAll('seen'), now) ? refuseChanged(sentence) : null
