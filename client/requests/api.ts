@@ -18,7 +18,7 @@ import { type Query, queryText, withoutClimbing, withQuery } from '@/client/requ
  *   const thread = await unwrap(apiClient.GET<ChatThread>('/chat/threads/{threadId}', { params: { path: { threadId } } }))
  */
 
-export interface ApiOptions extends SaveOptions {
+interface ApiOptions extends SaveOptions {
   method?: Method
   /** The query of the address. Null, undefined and empty values are left out. */
   query?: Query
@@ -58,7 +58,7 @@ async function apiRefusal(response: Response, method: Method): Promise<ApiError>
   return new ApiError(String(sentence), response.status, (fieldOf(body, 'code') || word) as string | undefined)
 }
 
-export interface ClientAnswer<Answer> {
+interface ClientAnswer<Answer> {
   data?: Answer
   error?: unknown
   response: Response

@@ -17,10 +17,11 @@ export async function accessToken(): Promise<string | null> {
 /** Sends the request. Given a token, the attempt must use that one; given none, it takes the session's own. */
 export type Attempt = (token: string | null) => Promise<Response>
 
-/** A request whose token had ended is sent once more, with a renewed one. */
+/** A request whose token had ended is sent once more, if there is a renewed one. */
 export async function sendSignedIn(attempt: Attempt): Promise<Response> {
   const answer = await forAsker(() => attempt(null))
-  return (await isTokenRefused(answer)) ? forAsker(async () => attempt(await accessToken())) : answer
+  const token = (await isTokenRefused(answer)) && (await accessToken().catch(() => null))
+  return token ? forAsker(() => attempt(token)) : answer
 }
 
 /**

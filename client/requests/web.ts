@@ -23,7 +23,7 @@ export { type FilePart, sendablePart }
 
 export type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 
-export interface WebOptions extends SaveOptions {
+interface WebOptions extends SaveOptions {
   method?: Method
   body?: unknown
   headers?: Record<string, string>
