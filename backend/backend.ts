@@ -10,7 +10,7 @@ import type { Backend, Sql } from '@/backend/services'
 import { startPglite } from '@/backend/snapshot'
 import { makeWholeFile } from '@/backend/whole-file'
 
-export interface BackendOptions {
+interface BackendOptions {
   /** The folder in which rows, files and the secret are kept. Without it everything is gone at the end. */
   folder?: string
   /** A Postgres server instead of the embedded database. */

@@ -27,7 +27,7 @@ const FIRST_PORT = 8787
 const PORTS_TO_TRY = 50
 const SERVICE = /^\/(rest|auth|storage)\/v1(\/|$)/
 
-export interface ServeOptions {
+interface ServeOptions {
   /** The first port to try; a busy one is passed over. */
   port?: number
   /** The folder of rows and files. */

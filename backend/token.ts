@@ -35,7 +35,7 @@ const projectKey = (secret: string, role: 'anon' | 'service_role') =>
 export const anonKey = (backend: Pick<Backend, 'secret'>) => projectKey(backend.secret, 'anon')
 export const serviceKey = (backend: Pick<Backend, 'secret'>) => projectKey(backend.secret, 'service_role')
 
-export type TokenFault = 'expired' | 'invalid'
+type TokenFault = 'expired' | 'invalid'
 const ROLES = new Set<unknown>(['authenticated', 'firm_service', 'anon', 'service_role'])
 
 export async function readToken(backend: Signer, token: string): Promise<Claims | TokenFault> {

@@ -2,7 +2,7 @@ import type { SaveOptions } from '@/client/requests/save-id'
 import { web } from '@/client/requests/web'
 
 /** A task is changed where it lives: on its job, on its lead, or on its own. */
-export interface TaskPlace {
+interface TaskPlace {
   id: string
   projectId?: string | null
   leadId?: string | null

@@ -28,7 +28,7 @@ export interface TeamMember {
   name: string
 }
 
-export interface WinEvidenceAnswer {
+interface WinEvidenceAnswer {
   evidence: Pick<WinEvidence, 'allowed' | 'headline' | 'detail' | 'missing' | 'task'>
   /** The job of the lead. */
   project: { name: string; won: boolean } | null

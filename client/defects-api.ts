@@ -4,7 +4,7 @@ import { notEmpty } from '@/client/requests/timed-fetch'
 import { type FilePart, web, webUpload } from '@/client/requests/web'
 import type { Row } from '@/domain/shared/tables'
 
-export interface DefectPhoto {
+interface DefectPhoto {
   id: string
   url?: string | null
 }

@@ -7,7 +7,7 @@ import {
 } from '@/domain/estimates/lines/estimate-ledger'
 import { PGRST_PAGE_SIZE, pagedById } from '@/domain/shared/paged-reads'
 
-export interface Estimate {
+interface Estimate {
   items: EstimateItem[]
   sections: EstimateSection[]
 }

@@ -103,14 +103,14 @@ export async function signInWithApple(): Promise<SignInResult> {
   return null
 }
 
-export interface NewAccount {
+interface NewAccount {
   fullName: string
   email: string
   phone: string
   password: string
 }
 
-export type SignUpResult = { ok: true } | { ok: false; error: string; captcha?: boolean }
+type SignUpResult = { ok: true } | { ok: false; error: string; captcha?: boolean }
 
 const CONFIRMATION_LIFE_MS = 3_600_000
 

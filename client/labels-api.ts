@@ -21,7 +21,7 @@ interface Proven {
   proof?: LabelProof
 }
 
-export interface LabelNote {
+interface LabelNote {
   kind: NoteKind
   body: string
   guest?: { name?: string; contact?: string | null } | null
@@ -44,7 +44,7 @@ export interface CrateMoved {
   not_advanced?: readonly { unit_tag?: string | null; production_status?: string | null }[]
 }
 
-export interface LabelRead {
+interface LabelRead {
   tag?: unknown
   member?: unknown
 }

@@ -98,7 +98,7 @@ async function allLeads(): Promise<LeadView[]> {
   return leads
 }
 
-export type OpenLead = Pick<LeadView, 'title' | 'stage' | 'follow_up_date' | 'contract_value_estimate'>
+type OpenLead = Pick<LeadView, 'title' | 'stage' | 'follow_up_date' | 'contract_value_estimate'>
 
 async function openLeads(): Promise<OpenLead[]> {
   const { data, error } = await pagedById(() =>

@@ -8,7 +8,7 @@ import type { Row } from '@/domain/shared/tables'
 
 export { clientName } from '@/domain/projects/project-client'
 
-export interface ClientCompany {
+interface ClientCompany {
   id: string
   name: string | null
 }

@@ -32,7 +32,7 @@ export type PushRegistration =
   | { state: 'off'; canAsk: boolean; reason?: string }
   | { state: 'unavailable'; reason?: string }
 
-export type PhonePermission = 'unavailable' | 'granted' | 'undetermined' | 'denied'
+type PhonePermission = 'unavailable' | 'granted' | 'undetermined' | 'denied'
 
 const DEVICE_KEY = 'tarnel.push.device'
 const DEVICE = { kind: 'expo', platform: 'android' } as const

@@ -18,7 +18,7 @@ export interface SitePerson {
   duplicate?: boolean | null
 }
 
-export interface SiteCompany {
+interface SiteCompany {
   key: string
   label: string
   kind: string
@@ -91,7 +91,7 @@ export interface SiteView {
   bookings: { available: boolean; rows: SiteBooking[] }
 }
 
-export interface Approval {
+interface Approval {
   generated_pin?: string | null
   sms?: { sent?: boolean } | null
 }

@@ -47,7 +47,7 @@ export const useDepartures = (): number => useSyncExternalStore(onGone, departur
 const AFTER_REFUSAL_MS = 5_000
 const AFTER_ABSENCE_MS = 60_000
 
-export interface GateState {
+interface GateState {
   gate: SigninGate | 'checking'
   /** Looks again whether a code is needed. Ends once the check has. */
   checkAgain: () => Promise<void>

@@ -10,7 +10,7 @@ export interface WorkshopUnits {
 }
 
 /** A crew member has typed their PIN. */
-export interface StationSignOn {
+interface StationSignOn {
   crew: { id: string; name: string }
   pass: string
   expires_at: string
@@ -25,7 +25,7 @@ export interface SplitPart {
 
 export type ClockIntent = 'status' | 'in' | 'out'
 
-export interface OpenShift {
+interface OpenShift {
   /** The shift is at the place where this device clocks. */
   here?: boolean
   /** The person is signed in on a building site. */

@@ -2,7 +2,7 @@ import { type Box, CAP_ADVANCE } from '@/domain/drawing/drawing-kit'
 
 /** What stands written on a drawing sheet, for tests. */
 
-export interface SheetText {
+interface SheetText {
   x: number
   y: number
   text: string

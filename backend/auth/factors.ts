@@ -37,7 +37,7 @@ export async function needCode(sql: Sql, caller: Claims, message: string): Promi
   if (caller.aal !== 'aal2' && (await isEnrolled(sql, caller.sub))) fail(401, 'insufficient_aal', message)
 }
 
-export interface NewFactor {
+interface NewFactor {
   friendlyName?: string
   issuer?: string
   /** The secret, when it is known before: `npm start` shows the demo firm's. */

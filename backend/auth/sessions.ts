@@ -15,7 +15,7 @@ import { newToken } from '@/domain/shared/tokens'
 const ACCESS_SECONDS = 3600
 const REUSE_SECONDS = 10
 
-export type Method = 'password' | 'oauth' | 'otp' | 'recovery' | 'totp' | 'token_refresh'
+type Method = 'password' | 'oauth' | 'otp' | 'recovery' | 'totp' | 'token_refresh'
 
 /** Notes how a session was proven: the `amr` of its tokens. */
 export async function proveSession(sql: Sql, now: Date, sessionId: string, method: Method): Promise<void> {

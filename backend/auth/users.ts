@@ -27,7 +27,7 @@ function checkPassword(password: string): string {
   return password
 }
 
-export interface NewUser {
+interface NewUser {
   /** The person's id, when it is known before: those of the demo firm are always the same. */
   id?: string
   email: string

@@ -454,7 +454,7 @@ const SECTIONS: Record<string, { who: string; trade: string; lines: string }> = 
   },
 }
 
-export type Supply = 'own' | 'workshop' | 'buy' | 'sub'
+type Supply = 'own' | 'workshop' | 'buy' | 'sub'
 
 export interface PricedLine {
   description: string

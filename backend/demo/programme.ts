@@ -140,7 +140,7 @@ export interface PlannedTask {
   done: number
 }
 
-export interface Programme {
+interface Programme {
   tasks: PlannedTask[]
   /** The job's first day, in weekdays from today. */
   starts: number

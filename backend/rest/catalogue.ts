@@ -3,7 +3,7 @@ import type { Backend, Sql } from '@/backend/services'
 
 /** What the schema `public` holds. A name from outside reaches SQL only when it stands here. */
 
-export interface Column {
+interface Column {
   name: string
   type: string
   /** The SQL expression of the column's default. */

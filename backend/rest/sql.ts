@@ -176,7 +176,7 @@ const MANY_EMBEDS = 5
 const couldSwell = (node: Node): boolean =>
   embedsOf(node).length > MANY_EMBEDS || embedsOf(node).some((embed) => embedsOf(embed.node).length > 0)
 
-export interface ReadSql {
+interface ReadSql {
   rows: string
   /** Counts all rows that fit, whatever the limit. */
   count: string

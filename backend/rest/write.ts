@@ -9,7 +9,7 @@ import { isRecord } from '@/domain/shared/schema'
  * cast is its own. Each statement can end with `returning`, and then stands in front of a read of what it wrote.
  */
 
-export interface Body {
+interface Body {
   text: string
   rows: Record<string, unknown>[]
 }
@@ -38,7 +38,7 @@ function columnsOf(table: Table, body: Body, named: string[] | null): string[] {
   return columns
 }
 
-export interface InsertOptions {
+interface InsertOptions {
   columns: string[] | null
   /** Columns that a row leaves out get their default instead of null. */
   useDefaults: boolean

@@ -8,7 +8,7 @@ import type { Sql } from '@/backend/services'
 /** A closed business can be brought back for so long. */
 export const GRACE_DAYS = 30
 
-export interface DeletionPlan {
+interface DeletionPlan {
   email: string | null
   business: { id: string; name: string | null } | null
   closesBusiness: boolean

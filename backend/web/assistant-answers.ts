@@ -22,7 +22,7 @@ import { NOT_OF_VISITORS } from '@/domain/workshop/label-words'
  * tags that the phone reads (`domain/assistant/reply-grammar.ts`). What it needs to know it asks with choices.
  */
 
-export interface Asked {
+interface Asked {
   /** What the person wrote, together with what they were asked back before. */
   text: string
   /** The job that the conversation, the message or the phone's position is about. */

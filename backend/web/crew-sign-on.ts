@@ -54,7 +54,7 @@ export interface PinFault {
 }
 
 /** A label that a PIN is typed at, by what it is on. */
-export interface PinPlace {
+interface PinPlace {
   token: string
   unit_id: string | null
 }
@@ -209,7 +209,7 @@ export async function freePin(sql: Sql, orgId: string, draw: () => string): Prom
 
 // Passes -------------------------------------------------------------------------------------------------------------
 
-export type PassKind = 'station' | 'site'
+type PassKind = 'station' | 'site'
 
 const PASS_HOURS = 12
 

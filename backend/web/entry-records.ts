@@ -30,7 +30,7 @@ import { isId } from '@/domain/shared/tokens'
 
 /** What a confirmed entry becomes: a cost of the job, a delivery against its order, an incident, defects. */
 
-export interface CheckedPaper {
+interface CheckedPaper {
   call: FirmCall
   form: EntryForm
   projectId: string

@@ -53,7 +53,7 @@ export const unitOf = ({ unit_id }: Label): string => {
 // Who acts -----------------------------------------------------------------------------------------------------------
 
 /** Making a unit, or installing it. */
-export type Area = 'workshop' | 'site'
+type Area = 'workshop' | 'site'
 
 export interface Actor {
   name: string

@@ -5,7 +5,7 @@ import type { SignedInCall } from '@/backend/web/serving/route'
 
 /** What was recorded on a label, by whom and when. */
 
-export interface LabelEntry {
+interface LabelEntry {
   action: string
   /** 0 for the label as a whole. */
   copy?: number

@@ -13,7 +13,7 @@ import { createListeners } from '@/client/requests/listeners'
  * layout draws them all alike. What is asked before it stands there, or while another question is open, waits its turn.
  */
 
-export interface DialogChoice {
+interface DialogChoice {
   label: string
   destructive?: boolean
 }
@@ -72,7 +72,7 @@ export async function showAlert(title: string, message?: string): Promise<void> 
   await ask({ title, message, choices: [{ label: 'OK' }] })
 }
 
-export interface Confirmation {
+interface Confirmation {
   title: string
   message?: string
   /** The label of the button that does it. */
@@ -90,7 +90,7 @@ export async function choose({ title, message, choices }: Pick<Dialog, 'title' |
   return (await ask({ title, message, choices, cancel: 'Cancel' }))?.choice ?? null
 }
 
-export interface TextQuestion {
+interface TextQuestion {
   title: string
   message?: string
   placeholder?: string

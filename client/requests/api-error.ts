@@ -118,8 +118,7 @@ const TECHNICAL: readonly (readonly [RegExp, string])[] = [
 ]
 
 /** A sentence stays as it is; what was written for developers becomes one. */
-const plainSentence = (message: string): string =>
-  TECHNICAL.find(([words]) => words.test(message))?.[1] ?? message
+const plainSentence = (message: string): string => TECHNICAL.find(([words]) => words.test(message))?.[1] ?? message
 
 /** The sentence a screen shows for any failure. This is the one place where failures become words for a person. */
 export function errorMessage(failure: unknown): string {

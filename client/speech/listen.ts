@@ -20,7 +20,7 @@ const NO_RECOGNISER =
   'Talking to Tarnel needs the Tarnel app build — the development client can’t use the microphone for this.'
 const NO_PERMISSION = 'Allow the microphone and speech recognition for Tarnel in Settings.'
 
-export interface ListenHandlers {
+interface ListenHandlers {
   /** Takes all words of the turn so far. */
   onPartial: (words: string) => void
   onFinal: (words: string) => void

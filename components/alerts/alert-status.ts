@@ -9,7 +9,7 @@ export interface AlertPreferences {
   quiet_until_hour: number | null
 }
 
-export interface AlertDevice {
+interface AlertDevice {
   id: string
   kind: string
   label: string | null
@@ -35,7 +35,7 @@ export interface TestAnswer {
 
 export const NO_PREFERENCES: AlertPreferences = { muted: false, quiet_from_hour: null, quiet_until_hour: null }
 
-export interface QuietHours {
+interface QuietHours {
   from: number
   until: number
 }

@@ -5,7 +5,7 @@ import type { ChatThread } from '@/client/chat-api'
 const DAY_MS = 86_400_000
 const SECTIONS = ['Today', 'Yesterday', 'This week', 'Older'] as const
 
-export interface ThreadSection {
+interface ThreadSection {
   title: (typeof SECTIONS)[number]
   data: ChatThread[]
 }

@@ -21,7 +21,7 @@ import { formatChoiceAnswers } from '@/domain/assistant/reply-grammar'
  */
 
 /** They go out in place of what stands in the composer, which stays. */
-export interface Words {
+interface Words {
   /** They were said. */
   spoken?: string
   /** They were offered, and tapped. */

@@ -5,7 +5,7 @@ import { type LiveState, liveState } from '@/components/assistant/live-state'
 
 /** What the assistant greets a person with: their name, the job that they stand at, and what presses most. */
 
-export interface NudgeState {
+interface NudgeState {
   firstName: string | null
   nearest: NearestJob | null
   site: Nudge | null

@@ -40,7 +40,7 @@ export interface ReplyParts {
   nearest: () => NearestJob | null
 }
 
-export interface Replies {
+interface Replies {
   /** Sends the message, and shows and speaks the reply while it streams in. */
   receive: (message: OutgoingMessage, thread: ChatThread, attachments: ChatAttachment[]) => Promise<ReplyEnd>
   /** Puts what has come among the messages, or why nothing has. */

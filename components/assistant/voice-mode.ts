@@ -14,14 +14,14 @@ const NO_VOICE_MODE =
   'Talking to Tarnel needs the Tarnel app build — the development client can’t use the microphone for this. For now, tap the microphone on your keyboard to dictate; Tarnel will read its answers out.'
 
 /** The conversation that it belongs to. */
-export interface SpokenChat {
+interface SpokenChat {
   /** True from the moment a message is sent until the last words of its reply wait to be spoken. */
   isReplying: () => boolean
   stopReply: () => void
   send: (spoken: string) => void
 }
 
-export interface VoiceState {
+interface VoiceState {
   /** The voice panel stands in place of the composer. */
   on: boolean
   phase: VoicePhase

@@ -5,7 +5,7 @@ import { Animated, Easing, type StyleProp, type ViewStyle } from 'react-native'
  * The motion of the orb on phones: one value that runs from 0 to 1 and that all dots follow. Each start hands the loop
  * to the platform, which draws it also while the app is busy. Browsers have a file of their own.
  */
-export interface Wave {
+interface Wave {
   start: (cycle: number) => void
   stop: () => void
   phase: Animated.Value

@@ -5,7 +5,7 @@ import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
  * The motion of the orb in browsers: a style animation for each dot, all of one length and started together. The
  * browser draws them also while the page is busy.
  */
-export interface Wave {
+interface Wave {
   start: (cycle: number) => void
   stop: () => void
   cycle: number

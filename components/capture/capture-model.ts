@@ -40,7 +40,7 @@ export type ListedJob = Named & Partial<Further>
 export const jobSubtitle = (job: Partial<Further>): string =>
   [job.project_number, clientName(job)].filter(Boolean).join(' · ')
 
-export interface CaptureButton {
+interface CaptureButton {
   label: string
   icon: IconName
 }

@@ -30,7 +30,7 @@ export const dayRefusal = (
 ): string | null =>
   PAST_DAYS.has(`${kind} ${key}`) && (parseEntryDate(value) ?? '') > today ? "Can't be after today." : null
 
-export interface TypedEntry {
+interface TypedEntry {
   values: EntryValues
   /** The keys of the fields with what is no figure, or with a day that is still to come. */
   refused: ReadonlySet<string>
@@ -88,14 +88,14 @@ export function withRead(typed: EntryValues, field: EntryField, on: PaperOnJob):
   return says === undefined ? others : { ...others, [key]: says }
 }
 
-export interface PaperOnJob {
+interface PaperOnJob {
   form: EntryForm
   projectId: string
   /** What was read off its photo. */
   read: EntryState | null
 }
 
-export interface EnteredPaper {
+interface EnteredPaper {
   entry: EntryState
   /** What the photo says where something else stands in the form, by field. */
   photoSays: EntryValues

@@ -28,7 +28,7 @@ export const sortedPeople = (people: readonly ContactPerson[]): ContactPerson[] 
   [...people].sort((a, b) => Number(b.is_primary) - Number(a.is_primary) || collator.compare(a.name, b.name))
 
 /** A company with what the search looks at, worked out once for a list and not with every letter typed. */
-export interface ListedCompany extends ContactCompany {
+interface ListedCompany extends ContactCompany {
   words: string
   numbers: string[]
 }

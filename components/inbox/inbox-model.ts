@@ -26,8 +26,7 @@ export function markedRead<Notice extends Pick<Notification, 'id' | 'read_at'>>(
 const PROJECT_LINK = /^\/projects\/([\da-f-]{36})(\/|\/tenders)?$/
 
 /** The place that a tapped notice leads to: a conversation with the assistant, a job, or else a page of the web app. */
-export type NoticeTarget =
-  { thread: string } | { project: string; screen: 'home' | 'tenders' } | { page: string } | null
+type NoticeTarget = { thread: string } | { project: string; screen: 'home' | 'tenders' } | { page: string } | null
 
 export function noticeTarget({ thread_id, link }: Pick<Notification, 'thread_id' | 'link'>): NoticeTarget {
   if (thread_id) return { thread: thread_id }

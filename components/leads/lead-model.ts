@@ -10,7 +10,7 @@ import { counted } from '@/domain/shared/texts'
 
 const CLOSED = ['won', 'lost', 'on_hold'] as const
 
-export interface LeadProgress {
+interface LeadProgress {
   /** The steps of the lead's way, one for each working column of the board. */
   steps: { id: string; isDone: boolean }[]
   caption: string
@@ -29,7 +29,7 @@ export function progressOf({ stage }: Pick<LeadView, 'stage'>, place: LeadPlace)
   }
 }
 
-export interface FollowUp {
+interface FollowUp {
   text: string
   isLate: boolean
 }
@@ -59,7 +59,7 @@ export function withTapped(offered: readonly FieldOption[], chosen: unknown, tap
   return known.includes(tapped) ? known.filter((choice) => choice !== tapped) : [...known, tapped]
 }
 
-export interface MoveTold {
+interface MoveTold {
   text: string
   /** What can be done about it now. */
   action: 'open' | 'undo' | null
@@ -84,7 +84,7 @@ export const fromStage = ({ id, behaves_like, probability_pct: likelihood }: Pip
   ...(likelihood !== null && { probability_pct: likelihood }),
 })
 
-export interface MoveBack {
+interface MoveBack {
   move: MoveBody
   /** Stages bring a likelihood of their own: what the lead had before, where it is another. */
   details: { action: 'update_fields'; probability_pct: number | '' } | null

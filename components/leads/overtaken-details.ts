@@ -36,7 +36,7 @@ export function typedOver(lead: LeadView, { typed, fields }: Typed, before: Seen
   return { ...now, ...Object.fromEntries(Object.entries(before).filter(([name]) => Object.hasOwn(now, name))) }
 }
 
-export interface DetailNames {
+interface DetailNames {
   own: readonly CustomField[]
   quoteDueLabel: string
   /** Empty until it was read, or where it can't be. */

@@ -6,7 +6,7 @@ import type { Seen } from '@/domain/shared/seen'
 /** What a job's defects work out: which are open, what their badges say, and what is sent of a new one. */
 
 const OPEN = ['open', 'assigned', 'rectified']
-export const isOpenDefect = ({ status }: Pick<Defect, 'status'>): boolean => OPEN.includes(status)
+const isOpenDefect = ({ status }: Pick<Defect, 'status'>): boolean => OPEN.includes(status)
 
 /** A photo shows the damage until somebody has mended it. */
 export const photoPhase = ({ status }: Pick<Defect, 'status'>): 'before' | 'after' =>

@@ -43,7 +43,7 @@ export interface JobName {
   name: string | null
 }
 
-export type PlaceTarget =
+type PlaceTarget =
   | { page: string }
   | { path: string }
   | { pathname: string; params: { name?: string } & ({ id: string } | { projectId: string }) }

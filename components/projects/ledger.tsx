@@ -5,7 +5,7 @@ import { spacing, type } from '@/components/ui/theme'
 import type { Figure } from './job-home-model'
 import { columnsFor, type LedgerColumns } from './ledger-columns'
 
-export interface LedgerFigure extends Figure {
+interface LedgerFigure extends Figure {
   label: string
   /** A small line below the figure. */
   note?: string

@@ -23,7 +23,7 @@ import { type FigureOptions, readFigure } from '@/domain/shared/typed-figures'
 /** The quantities that came, as they were typed, by the id of the line. */
 export type Quantities = Readonly<Partial<Record<string, string>>>
 
-export type DayChoice = 'today' | 'yesterday' | 'other'
+type DayChoice = 'today' | 'yesterday' | 'other'
 
 export interface ReceiptForm {
   /** The day on which "today" was said; null while nothing has been filled in. */

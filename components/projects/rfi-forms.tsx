@@ -7,14 +7,14 @@ import { RFI_CLOSE_OUTCOME_LABELS, RFI_CLOSE_OUTCOMES, type RfiCloseOutcome } fr
 import { localDay } from '@/domain/shared/days'
 import { shortDate } from '@/domain/shared/format'
 
-export interface AnswerValues {
+interface AnswerValues {
   response: string
   from: string
   photos: readonly PhotoFile[]
 }
 export const EMPTY_ANSWER: AnswerValues = { response: '', from: '', photos: [] }
 
-export interface CloseValues {
+interface CloseValues {
   outcome: RfiCloseOutcome
   note: string
 }

@@ -44,7 +44,7 @@ const DUE = {
   w2: { label: '2 weeks', days: 14 },
   none: { label: 'No date', days: null },
 } as const
-export type RfiDue = keyof typeof DUE
+type RfiDue = keyof typeof DUE
 
 const dayOfChoice = (due: RfiDue, today: string): string | null => {
   const { days } = DUE[due]

@@ -16,7 +16,7 @@ export function withoutTasks(board: TaskBoard, ticked: ReadonlySet<string>): Tas
 const SECTIONS = ['overdue', 'this week', 'later / no date'] as const
 const WEEK_DAYS = 7
 
-export interface TaskSection {
+interface TaskSection {
   title: (typeof SECTIONS)[number]
   data: PhoneTask[]
 }

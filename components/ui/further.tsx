@@ -16,7 +16,7 @@ interface Listed<Item> {
   filter: string
 }
 
-export interface Further<Item> extends Omit<Load<readonly Item[]>, 'show'> {
+interface Further<Item> extends Omit<Load<readonly Item[]>, 'show'> {
   /** The list, and what was found beyond it. */
   items: readonly Item[]
   /** Nobody knows yet whether there is more: it is still asked for, or that failed. */

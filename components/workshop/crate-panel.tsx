@@ -16,7 +16,7 @@ import { type CrateMove, type Detail, joined, nextCrateMove } from './label-mode
 import { SignatureSheet } from './signature-sheet'
 
 /** What shows that a crate has arrived: the signature of whoever took it, or their signed docket. */
-export interface DeliveryProof {
+interface DeliveryProof {
   signature?: FilePart
   photo?: PhotoFile
 }

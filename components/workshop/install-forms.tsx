@@ -182,7 +182,7 @@ const Choice = ({ label, name, selected, disabled, onPress }: ChoiceProps) => (
   </Press>
 )
 
-export interface SignOffValues {
+interface SignOffValues {
   note: string
   photos: readonly PhotoFile[]
 }

@@ -25,7 +25,7 @@ import {
 } from './label-model'
 
 /** What can be recorded on a stage. `busy` is the key of the record that runs. */
-export interface StageRecords {
+interface StageRecords {
   busy: string | null
   onStage: (stage: LabelStage, action: StageAction) => void
   onCheck: (check: LabelCheck, done: boolean, measured: number | null) => void

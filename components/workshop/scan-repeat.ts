@@ -7,7 +7,7 @@
 /** A code that is in view may be missed in some of the camera's pictures. */
 const MISSED_MS = 1_000
 
-export interface ScanMemory {
+interface ScanMemory {
   /** Whether this read is a new scan. */
   isNew: (text: string, now: number, repeatMs: number) => boolean
   /**

@@ -4,7 +4,7 @@ import { errorMessage } from '@/client/requests/api-error'
 import { useSaveFault } from '@/components/forms/use-save-fault'
 import type { Result } from './result-notice'
 
-export interface Recording {
+interface Recording {
   /** The key of the record that runs, such as "scan:cut". */
   busy: string | null
   result: Result | null

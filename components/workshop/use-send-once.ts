@@ -6,7 +6,7 @@ import { newSaveId, saveIdAfter } from '@/client/requests/save-id'
  * Sends a request under an id, for what is saved with a tap or a scan; what is typed goes through `useForm`. `what`
  * says what it does: trying again what has failed takes the same id, also after the app was closed meanwhile.
  */
-export type SendOnce = <Answer>(what: string, send: (saveId: string) => Promise<Answer>) => Promise<Answer>
+type SendOnce = <Answer>(what: string, send: (saveId: string) => Promise<Answer>) => Promise<Answer>
 
 interface Try {
   saveId: string

@@ -108,7 +108,7 @@ export type StationHere = ReturnType<typeof useStation>
 
 const NOBODY: readonly StationWorker[] = []
 
-export interface StationToast {
+interface StationToast {
   text: string
   tone: ScanTone
 }

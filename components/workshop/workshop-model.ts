@@ -14,7 +14,7 @@ export const openUnits = (units: readonly WorkshopUnit[]): WorkshopUnit[] =>
 
 export const unitTitle = ({ unit_tag, name }: WorkshopUnit): string => `${unit_tag} · ${name ?? ''}`
 
-export interface Reason {
+interface Reason {
   text: string
   tone: Extract<Tone, 'red' | 'amber'>
 }
@@ -31,7 +31,7 @@ export function reasons(unit: WorkshopUnit, today: string): Reason[] {
   return found
 }
 
-export interface NeedyUnit {
+interface NeedyUnit {
   unit: WorkshopUnit
   reasons: readonly Reason[]
   isUrgent: boolean
@@ -53,7 +53,7 @@ const placeOf = (unit: WorkshopUnit): string => {
   return isMakingStage(stage) ? stage : WAITING
 }
 
-export interface StageSection {
+interface StageSection {
   key: string
   label: string
   units: readonly WorkshopUnit[]

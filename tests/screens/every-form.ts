@@ -76,7 +76,7 @@ const FITTING: Readonly<Record<string, [typed: string, stored: string]>> = {
 }
 
 /** Writes something else into each field, and gives its name with what must be found again. */
-export function fillIn(field: HTMLElement, place: number): [name: string, stored: string] {
+function fillIn(field: HTMLElement, place: number): [name: string, stored: string] {
   const name = field.getAttribute('aria-label') ?? ''
   const figure = String(70_101 + place)
   const [typed, stored] = FITTING[name] ?? [figure, figure]

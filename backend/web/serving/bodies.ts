@@ -34,7 +34,7 @@ export class BadRequest extends Error {
   }
 }
 
-export const JSON_LIMIT = 4 * 1024 * 1024
+const JSON_LIMIT = 4 * 1024 * 1024
 export const FORM_LIMIT = 100 * 1024 * 1024
 
 const megabytes = (bytes: number) => `${Math.round(bytes / 1024 / 1024)} MB`

@@ -3,7 +3,7 @@ import type { Backend, Sql } from '@/backend/services'
 import type { Tables } from '@/domain/shared/tables'
 
 /** Rows by their table and id, such as `{ variations: id }`. */
-export type Rows = Partial<Record<keyof Tables, string | null>>
+type Rows = Partial<Record<keyof Tables, string | null>>
 
 /** Inside a turn: until it is over nobody changes these rows, nor adds one that points to them. */
 export const hold = (backend: Backend, rows: Rows): Promise<void> =>

@@ -14,7 +14,7 @@ import type { Refusal } from '@/domain/shared/refusals'
  */
 
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
-export type Address = `${Method} /${string}`
+type Address = `${Method} /${string}`
 
 /** The named segments of an address: "GET /api/tasks/:id/notes/:note" has `id` and `note`. */
 type Names<Path extends string> = Path extends `${string}/:${infer Name}/${infer Rest}`

@@ -8,7 +8,7 @@ import { BEFORE_DISPATCH } from '@/domain/workshop/making-stages'
 
 /** The words on the cards. */
 
-export interface DueLabel {
+interface DueLabel {
   text: string
   isLate: boolean
 }
