@@ -70,8 +70,8 @@ export const addItem = (projectId: string, place: DiaryPlace, item: DiaryItem, s
     return (await diaryApi.add(projectId, id, said, { saveId })).entry
   })
 
-/** Photos that got through before something after them failed: they needn't go over a poor signal again. */
-const uploaded = new Set<string>()
+/** The captions of photos that got through before something after them failed: they needn't go over a poor signal again. */
+const uploaded = new Map<string, string | undefined>()
 
 export interface DiaryWork {
   projectId: string
@@ -104,7 +104,8 @@ export async function addToDiary(
         saveId: stepOf(saveId, photo.uploadId),
       }),
     )
-    uploaded.add(keyOf(photo))
+    uploaded.set(keyOf(photo), caption)
   }
-  if (note && !caption) await addItem(projectId, place, { kind: 'note', text: note }, `${saveId}.note`)
+  const isCaption = photos.some((photo) => uploaded.get(keyOf(photo)) === note)
+  if (note && !isCaption) await addItem(projectId, place, { kind: 'note', text: note }, `${saveId}.note`)
 }
