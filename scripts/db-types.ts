@@ -6,7 +6,7 @@ import type { Sql } from '@/backend/services'
 import { startPglite } from '@/backend/snapshot'
 
 // Writes domain/shared/tables.ts from the catalogue of a database that has had all migrations.
-// With --check it only says whether the file is up to date.
+// `backend/schema.db.test.ts` says whether the file is up to date.
 
 const root = join(import.meta.dirname, '..')
 const target = 'domain/shared/tables.ts'
@@ -156,12 +156,6 @@ async function main(): Promise<void> {
   const pglite = await startPglite()
   const types = await databaseTypes(pglite)
   await pglite.close()
-  if (types === writtenTypes()) return console.log(`${target} is up to date.`)
-  if (process.argv.includes('--check')) {
-    console.error(`${target} is out of date: run npm run db:types.`)
-    process.exitCode = 1
-    return
-  }
   writeFileSync(join(root, target), types)
   console.log(`${target} is written.`)
 }

@@ -12,7 +12,6 @@ import { bringChromium } from '@/scripts/chromium'
 const CHECKS = [
   { name: 'types', command: 'npm run --silent types' },
   { name: 'lint', command: 'npm run --silent lint' },
-  { name: 'row types', command: 'npm run --silent db:types -- --check' },
 ]
 
 interface Results {
