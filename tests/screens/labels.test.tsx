@@ -8,17 +8,13 @@ import * as fileParts from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import * as scanner from '@/client/platform/scanner'
 import * as viewCapture from '@/client/platform/view-capture'
-import { failNext, holdAnswers, loseAnswer, openApp } from '@/tests/screens/app'
+import { failNext, holdAnswers, loseAnswer, openApp, press, write } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
 /** A printed label: scanned, and what is done with the thing that it is on. */
 
 const TOKEN = 'label-of-a-unit-or-of-its-crate_'
 const LABEL = `/api/q/${TOKEN}`
-
-const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
-const write = (place: string, value: string) =>
-  fireEvent.change(screen.getByPlaceholderText(place), { target: { value } })
 
 beforeEach(async () => {
   const { owner, crew } = currentFirm().people
@@ -401,6 +397,20 @@ test('an install that got no answer is in sight at its label until it is known t
     { copy: 1, note: 'Scratched', created_at: found },
     { copy: 2, note: 'Door is chipped', created_at: new Date(now) },
   ])
+})
+
+test('what was begun on site is found at the label of a unit that is back in the workshop', async () => {
+  const unit = await addUnit({ production_status: 'dispatched' })
+  await addLabel({ unit_id: unit.id })
+  await openApp(`/label/${TOKEN}`, { as: 'owner' })
+  await screen.findByText('log install')
+  write('What happened', 'Short a hinge')
+  await currentFirm().admin.from('joinery_units').update({ production_status: 'in_production' }).eq('id', unit.id)
+  act(() => router.replace('/workshop'))
+  await screen.findByText('Station mode')
+  act(() => router.replace(`/label/${TOKEN}`))
+  fireEvent.click(await screen.findByRole('button', { name: 'Open the install view' }))
+  await screen.findByDisplayValue('Short a hinge')
 })
 
 test('what was changed after an install was logged without an answer can be thrown away', async () => {
