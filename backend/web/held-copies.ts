@@ -35,7 +35,8 @@ async function loadRecorded({ db, orgId }: FirmCall['context'], bill: BillRow) {
         .from('cost_entries')
         .select(
           `id, type, amount, supplier_name, company_id, invoice_number, invoice_date, file_url, xero_bill_id, voided_at,
-           duplicate_of, hold_reason, created_at, project_id, source, paid_at`,
+           duplicate_of, hold_reason, created_at, project_id, source, paid_at,
+           work_order_id`,
         )
         .eq('organisation_id', orgId)
         .is('voided_at', null)
@@ -54,8 +55,12 @@ async function loadRecorded({ db, orgId }: FirmCall['context'], bill: BillRow) {
 
 async function findCopied(context: FirmCall['context'], bill: BillRow) {
   const recorded = await loadRecorded(context, bill)
-  // What a completed order has posted only stands in for its bill, and makes way for one that names the order.
-  const posted = bill.work_order_id ? [] : recorded.filter(({ source }) => source === 'work_order')
+  // What a completed order has posted only stands in for its bill, and makes way for one that names the order. Once it is
+  // paid, so is the bill.
+  const posted = recorded.filter(
+    ({ source, work_order_id, paid_at }) =>
+      source === 'work_order' && (!bill.work_order_id || (work_order_id === bill.work_order_id && paid_at)),
+  )
   // A bill that waits for that is compared like any other. Else its second copy waits too, and both count once the order is
   // reopened.
   const isWaiting = ({ duplicate_of }: BillRow) => posted.some(({ id }) => id === duplicate_of)
@@ -74,7 +79,7 @@ export async function holdFor(context: FirmCall['context'], bill: BillRow): Prom
   const { of, why } = found
   const hold = (hold_reason: string, advice: string) => ({ held: { duplicate_of: of.id, hold_reason }, advice })
   const holdAs = (what: string, advice: string) => hold(`${POSSIBLE_DUPLICATE_PREFIX}: ${what}. ${advice}`, advice)
-  if (of.source === 'work_order') {
+  if (of.source === 'work_order' && !of.paid_at) {
     // Voided as a copy, it would never be paid: its supplier sends no other.
     const order = of.invoice_number || 'an order'
     return holdAs(

@@ -290,6 +290,16 @@ test("a bill that was held as a copy of its order's own cost is let go once it i
   ])
 })
 
+test("a bill that was held as a copy of its order's own cost stays held when that has been paid", async () => {
+  const { order, bill } = await aJob()
+  const { id: work_order_id } = await order({ status: 'completed' })
+  const paid = { source: 'work_order', work_order_id, paid_at: '2026-03-09' }
+  const posted = await firm.add('cost_entries', { ...bill, ...paid })
+  const { id } = await firm.add('cost_entries', { ...bill, duplicate_of: posted.id, hold_reason: 'Possible duplicate' })
+  await approve({ kind: 'match_bill_to_order', subject_id: id, payload: { work_order_id } })
+  expect(await approve({ kind: 'approve_cost_entry', subject_id: id })).toMatch(/possible duplicate/)
+})
+
 test('an order is raised, sent, and varied', async () => {
   const { job, company, order } = await aJob()
   const payload = { supplier_id: company.id, section: 'Roofing', scope: 'Screws', value: 80 }

@@ -84,10 +84,12 @@ const matchBill: Action = async (call, billId, proposal) => {
   await hold(call.backend, { work_orders: orderId || null })
   await demandAsShown(call, proposal)
   const order = await loadWorkOrder(call.context, orderId, bill.project_id)
-  // Held as a copy of what the completed order has posted, it is the bill that this stands in for.
+  // Held as a copy of what the completed order has posted, it is the bill that this stands in for. Once that is paid, so is
+  // the bill.
   const posted = { id: bill.duplicate_of ?? '', source: 'work_order', work_order_id: order.id }
   const isItsBill =
-    bill.duplicate_of !== null && checked(await db.from('cost_entries').select('id').match(posted)).length > 0
+    bill.duplicate_of !== null &&
+    checked(await db.from('cost_entries').select('id').match(posted).is('paid_at', null)).length > 0
   const links = {
     work_order_id: order.id,
     budget_line_id: bill.budget_line_id ?? order.budget_line_id,

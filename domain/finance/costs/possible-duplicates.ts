@@ -129,11 +129,10 @@ export function likelyDuplicate<Recorded extends BillRow>(
 }
 
 /**
- * Whether the cost that a completed order has posted likely stands in for this bill, which names no order. It has the number
- * and the day of the order, which say nothing of the bill's.
+ * Whether the cost that a completed order has posted likely stands in for this bill. It has the number and the day of the
+ * order, which say nothing of the bill's.
  */
 export const isLikelyBillOf = (posted: BillRow, bill: BillRow): boolean =>
-  !bill.work_order_id &&
   bill.project_id === posted.project_id &&
   billAmount(bill.amount) > 0 &&
   isSameSupplier(bill, posted) &&
