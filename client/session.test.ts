@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { chatApi } from '@/client/chat-api'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { errorMessage, NO_CONNECTION } from '@/client/requests/api-error'
 import { secureSessionStorage } from '@/client/requests/session-storage'
@@ -266,6 +267,7 @@ test.each([
     () => supabase.from('projects').select('id').throwOnError(),
     () => web('/api/tasks'),
     () => webForm('/api/photos', []),
+    () => chatApi.send('1', 'Hello', { onText: vi.fn() }).done,
   ]) {
     await supabase.auth.signInWithPassword({ email: 'sam@firm.test', password: 'x' })
     ended = `token ${renewals}`

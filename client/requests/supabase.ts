@@ -79,7 +79,14 @@ const addressOf = (input: RequestInfo | URL): string => (input instanceof Reques
 /** The token that was refused last. Where the phone's clock was put back, it may seem to hold for hours more. */
 let refusedToken: string | null = null
 
-/** Whether a service has refused the person's token. Whoever asks for the session after that gets a renewed one. */
+/** Whoever asks for the session after this gets a renewed one. False where nobody is signed in. */
+export async function noteTokenRefused(): Promise<boolean> {
+  const held = await sessionKeptBy(supabase)
+  refusedToken = held?.access_token ?? null
+  return held !== null
+}
+
+/** Whether a service has refused the person's token, which is noted then. */
 export async function isTokenRefused(answer: Response): Promise<boolean> {
   if (answer.status !== 401 && !isRedirect(answer)) return false
   const refusal: unknown = await answer
@@ -87,10 +94,7 @@ export async function isTokenRefused(answer: Response): Promise<boolean> {
     .json()
     .catch(() => null)
   // A crew member's pass for the day is no session.
-  if (/_pass$/.test(String(fieldOf(refusal, 'code')))) return false
-  const held = await sessionKeptBy(supabase)
-  refusedToken = held?.access_token ?? null
-  return held !== null
+  return !/_pass$/.test(String(fieldOf(refusal, 'code'))) && noteTokenRefused()
 }
 
 async function sendWithToken(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
