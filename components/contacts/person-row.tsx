@@ -9,14 +9,18 @@ import { colors, fonts, type } from '@/components/ui/theme'
 export const PersonRow = ({ person: { name, is_primary, job_title, phone, email } }: { person: ContactPerson }) => (
   <View style={styles.row}>
     <View style={styles.line}>
-      <View style={[styles.nameLine, { flexBasis: 90 * useTextScale() }]}>
-        <Text style={styles.name}>{name}</Text>
+      {/* The star follows the last word. Phones read none of the pictures in a text, so its label names it too. */}
+      <Text
+        aria-label={is_primary ? `${name}, main contact` : undefined}
+        style={[styles.name, { flexBasis: 90 * useTextScale() }]}
+      >
+        <Text>{is_primary ? `${name}\u00a0\u00a0` : name}</Text>
         {is_primary && (
           <View role="img" aria-label="Main contact">
             <Icon name="star" size={12} color={colors.warningFg} />
           </View>
         )}
-      </View>
+      </Text>
       <View style={styles.buttons}>
         {phone ? (
           <>
@@ -36,10 +40,9 @@ const styles = StyleSheet.create({
   // On a small phone with large text the buttons go below the name.
   line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8, minHeight: 36 },
   buttons: { flexDirection: 'row', gap: 8 },
-  nameLine: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: 6 },
   name: {
     ...type.body,
-    flexShrink: 1,
+    flex: 1,
     minWidth: 0,
     lineHeight: 20,
     fontFamily: fonts.sansSemi,
