@@ -34,8 +34,10 @@ export function MessageView({ message, projectName, suggestion, onFile }: Messag
         </View>
       )}
       <View style={[styles.foot, isOurs && { justifyContent: 'flex-end' }]}>
-        <Text style={styles.small}>{footOf(message, isOurs)}</Text>
-        {projectName !== undefined && <Text style={[styles.small, styles.job]}>{`· ${projectName}`}</Text>}
+        <Text style={[styles.small, styles.facts, isOurs && { textAlign: 'right' }]}>
+          <Text>{footOf(message, isOurs)}</Text>
+          {projectName !== undefined && <Text>{`\u00a0· ${projectName}`}</Text>}
+        </Text>
         {suggestion !== undefined && <FilePill project={suggestion} onFile={onFile} />}
       </View>
     </View>
@@ -158,7 +160,7 @@ const styles = StyleSheet.create({
   filename: { flexShrink: 1, minWidth: 0, color: colors.textDim },
   foot: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 6, rowGap: 4, maxWidth: '92%' },
   small: { fontFamily: fonts.mono, fontSize: 10, lineHeight: 15, color: colors.textFaint },
-  job: { flexShrink: 1, minWidth: 0 },
+  facts: { flexShrink: 1, minWidth: 0 },
   pill: {
     flexDirection: 'row',
     alignItems: 'center',
