@@ -45,14 +45,14 @@ export function EarlierDay({ entry, open, onPress }: EarlierDayProps) {
         onPress={onPress}
         style={({ pressed }) => [styles.day, pressed && { backgroundColor: glass.card.pressed }]}
       >
-        <View style={styles.text}>
-          <Text style={type.title}>{shortDate(entry.entry_date)}</Text>
-          <Text numberOfLines={open ? undefined : lines} style={type.bodySmall}>
-            {daySummary(entry)}
-          </Text>
+        <View style={styles.head}>
+          <Text style={[type.title, styles.text]}>{shortDate(entry.entry_date)}</Text>
+          <Badge label={entry.status} tone={entry.status === 'final' ? 'success' : 'neutral'} />
+          <Icon name={open ? 'chevron-up' : 'chevron-down'} size={16} color={colors.textGhost} />
         </View>
-        <Badge label={entry.status} tone={entry.status === 'final' ? 'success' : 'neutral'} />
-        <Icon name={open ? 'chevron-up' : 'chevron-down'} size={16} color={colors.textGhost} />
+        <Text numberOfLines={open ? undefined : lines} style={type.bodySmall}>
+          {daySummary(entry)}
+        </Text>
       </Press>
       {open && (
         <View style={styles.opened}>
@@ -70,13 +70,7 @@ const styles = StyleSheet.create({
   label: { flexShrink: 0 },
   // A pasted address without a space is broken, and not cut.
   text: { flex: 1, minWidth: 0 },
-  day: {
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 12,
-    minHeight: 60,
-    paddingHorizontal: 14,
-    paddingVertical: 12,
-  },
+  day: { gap: 2, paddingHorizontal: 14, paddingVertical: 12 },
+  head: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   opened: { paddingHorizontal: 14, paddingBottom: 14 },
 })
