@@ -37,6 +37,6 @@ const styles = StyleSheet.create({
     borderColor: colors.borderStrong,
     borderRadius: radius.xl,
   },
-  link: { minHeight: 44, alignSelf: 'center', justifyContent: 'center', paddingHorizontal: 12 },
+  link: { minHeight: 44, alignSelf: 'center', justifyContent: 'center', paddingHorizontal: 12, paddingVertical: 10 },
   linkText: { ...type.bodySmall, fontFamily: fonts.sansSemi, textAlign: 'center', color: colors.accent },
 })

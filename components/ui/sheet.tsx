@@ -40,7 +40,7 @@ export const Sheet = ({ visible, ...sheet }: SheetProps) => (visible ? <OpenShee
 /** Two of them share the footer, and stand below each other where the text is large. */
 export function SheetButton({ wide = false, ...button }: Omit<ButtonProps, 'style'> & { wide?: boolean }) {
   const textScale = useTextScale()
-  const [share, width] = wide ? [2, 180] : [1, 110]
+  const [share, width] = wide ? [2, 160] : [1, 126]
   return <Button {...button} style={{ flexGrow: share, flexShrink: 1, flexBasis: width * textScale }} />
 }
 
