@@ -1,5 +1,5 @@
 /// <reference types="vite/types/importMeta.d.ts" />
-import { render } from '@testing-library/react'
+import { fireEvent, render, screen } from '@testing-library/react'
 import { ExpoRoot } from 'expo-router'
 import { supabase } from '@/client/requests/supabase'
 import type { PersonName } from '@/tests/firm'
@@ -31,3 +31,13 @@ export async function openApp(location: string, { as }: { as?: PersonName } = {}
   }
   return render(<ExpoRoot context={context as never} location={location} />)
 }
+
+export const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
+
+/** Types into the field with that label. */
+export const type = (label: string, text: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value: text } })
+
+/** Types into the field with that placeholder. */
+export const write = (place: string, value: string) =>
+  fireEvent.change(screen.getByPlaceholderText(place), { target: { value } })

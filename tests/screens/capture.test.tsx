@@ -6,12 +6,10 @@ import { camera } from '@/client/platform/camera'
 import * as fileParts from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import * as days from '@/domain/shared/days'
-import { failNext, loseAnswer, openApp } from '@/tests/screens/app'
+import { failNext, loseAnswer, openApp, type } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
 const press = (name: string | RegExp, role = 'button') => fireEvent.click(screen.getByRole(role, { name }))
-const type = (label: string, text: string) =>
-  fireEvent.change(screen.getByLabelText(label), { target: { value: text } })
 const textIn = (label: string) => (screen.getByLabelText(label) as HTMLInputElement).value
 
 let photos = 0

@@ -3,12 +3,8 @@ import { router } from 'expo-router'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { commsApi } from '@/client/comms-api'
 import { notSent } from '@/components/capture/not-sent'
-import { failNext, holdAnswers, loseAnswer, openApp } from '@/tests/screens/app'
+import { failNext, holdAnswers, loseAnswer, openApp, press, write } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
-
-const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
-const write = (place: string, value: string) =>
-  fireEvent.change(screen.getByPlaceholderText(place), { target: { value } })
 
 const sent = async () => {
   const { rows } = await currentFirm().backend.asService((sql) =>

@@ -1,11 +1,7 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
-import { failNext, openApp } from '@/tests/screens/app'
+import { failNext, openApp, press, write } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
-
-const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
-const write = (place: string, value: string) =>
-  fireEvent.change(screen.getByPlaceholderText(place), { target: { value } })
 
 test('a company is found, called, and given a person', async () => {
   const firm = currentFirm()

@@ -6,14 +6,11 @@ import { camera } from '@/client/platform/camera'
 import * as fileParts from '@/client/platform/file-parts'
 import * as filePicker from '@/client/platform/file-picker'
 import { keyValueStore } from '@/client/platform/key-value-store'
-import { failNext, loseAnswer, openApp } from '@/tests/screens/app'
+import { failNext, loseAnswer, openApp, press, write } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
 /** A job's defects, documents, variations, and who is on its site. */
 
-const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
-const write = (place: string, value: string) =>
-  fireEvent.change(screen.getByPlaceholderText(place), { target: { value } })
 const written = (place: string) => (screen.getByPlaceholderText(place) as HTMLInputElement).value
 
 beforeEach(async () => {

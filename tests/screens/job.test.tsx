@@ -13,10 +13,9 @@ import { sendOrKeep } from '@/components/projects/waiting-work'
 import { SETTLING_MS } from '@/components/ui/settled'
 import * as days from '@/domain/shared/days'
 import type { Row } from '@/domain/shared/tables'
-import { failNext, openApp } from '@/tests/screens/app'
+import { failNext, openApp, press } from '@/tests/screens/app'
 import { currentFirm, holdAnswers } from '@/tests/screens/requests'
 
-const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
 const field = (label: string) => screen.getByRole('textbox', { name: label })
 const type = (label: string, value: string) => fireEvent.change(field(label), { target: { value } })
 

@@ -13,12 +13,11 @@ import { supabase } from '@/client/requests/supabase'
 import type { AddedPhoto } from '@/components/forms/added-photos'
 import { addToDiary } from '@/components/projects/diary-sending'
 import type { PersonName } from '@/tests/firm'
-import { failNext, holdAnswers, loseAnswer, openApp } from '@/tests/screens/app'
+import { failNext, holdAnswers, loseAnswer, openApp, press } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
 /** Save, lose the answer, close the app, sign in again: nothing is lost, and nothing is there twice. */
 
-const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
 const type = (label: string, value: string) =>
   fireEvent.change(screen.getByRole('textbox', { name: label }), { target: { value } })
 

@@ -6,12 +6,11 @@ import { camera } from '@/client/platform/camera'
 import * as fileParts from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
 import type { Row } from '@/domain/shared/tables'
-import { failNext, holdAnswers, loseAnswer, openApp } from '@/tests/screens/app'
+import { failNext, holdAnswers, loseAnswer, openApp, press } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
 /** One lead on the phone: added, moved, won, lost, logged and changed. */
 
-const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
 const write = (label: string, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } })
 const typedAs = (label: string) => screen.getByLabelText<HTMLInputElement>(label).value
 const isOff = (name: string) => screen.getByRole('button', { name }).getAttribute('aria-disabled') === 'true'

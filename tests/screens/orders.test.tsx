@@ -9,12 +9,11 @@ import { isUnsent } from '@/components/forms/kept-forms'
 import { IN_DOUBT } from '@/components/projects/receive-model'
 import { recordDelivery } from '@/domain/procurement/record-delivery'
 import { newId } from '@/domain/shared/tokens'
-import { failNext, loseAnswer, openApp } from '@/tests/screens/app'
+import { failNext, loseAnswer, openApp, press } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
 /** What is on order for a job, and the goods that are received against it. */
 
-const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
 const quantity = (of: string) =>
   screen.getByRole('textbox', { name: `Quantity of ${of} received now` }) as HTMLInputElement
 const type = (of: string, value: string) => fireEvent.change(quantity(of), { target: { value } })

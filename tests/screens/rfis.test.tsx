@@ -4,12 +4,11 @@ import { AI_CONSENT_VERSION } from '@/client/ai-consent'
 import { camera } from '@/client/platform/camera'
 import * as fileParts from '@/client/platform/file-parts'
 import { keyValueStore } from '@/client/platform/key-value-store'
-import { failNext, holdAnswers, loseAnswer, openApp } from '@/tests/screens/app'
+import { failNext, holdAnswers, loseAnswer, openApp, press } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
 /** A job's questions: raised, answered and closed from site. */
 
-const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
 const write = (place: string | RegExp, value: string) =>
   fireEvent.change(screen.getByPlaceholderText(place), { target: { value } })
 

@@ -15,7 +15,7 @@ import { endSession } from '@/client/sign-out'
 import { openWeb } from '@/components/ui/open-web'
 import type { PersonName } from '@/tests/firm'
 import { ACCOUNT, addAccount, codeNow } from '@/tests/screens/accounts'
-import { failNext, holdAnswers, openApp } from '@/tests/screens/app'
+import { failNext, holdAnswers, openApp, press } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
 /**
@@ -23,7 +23,6 @@ import { currentFirm } from '@/tests/screens/requests'
  * name, the next one sees nothing of it, and the first one finds it again.
  */
 
-const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
 const tap = (name: string | RegExp) => screen.findByRole('button', { name }).then((button) => fireEvent.click(button))
 const type = async (name: string, value: string) =>
   fireEvent.change(await screen.findByRole('textbox', { name }), { target: { value } })

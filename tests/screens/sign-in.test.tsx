@@ -13,11 +13,9 @@ import { ScreenBoundary } from '@/components/shell/error-screen'
 import { redirectSystemPath } from '@/routes/+native-intent'
 import { NOW } from '@/tests/firm'
 import { ACCOUNT, addAccount, codeNow } from '@/tests/screens/accounts'
-import { failNext, holdAnswers, openApp } from '@/tests/screens/app'
+import { failNext, holdAnswers, openApp, type } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
-const type = (label: string, text: string) =>
-  fireEvent.change(screen.getByLabelText(label), { target: { value: text } })
 const press = (name: string, role = 'button') => fireEvent.click(screen.getByRole(role, { name }))
 const tabs = () => screen.findByRole('tab', { name: /Inbox/ })
 

@@ -8,14 +8,13 @@ import { endSession } from '@/client/sign-out'
 import { loadStation, saveStation } from '@/client/station-store'
 import { workshopApi } from '@/client/workshop-api'
 import type { PersonName } from '@/tests/firm'
-import { failNext, holdAnswers, loseAnswer, openApp } from '@/tests/screens/app'
+import { failNext, holdAnswers, loseAnswer, openApp, press } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
 /** A device at a station of the workshop, and the list of what is made there. */
 
 const DOOR = 'label-of-a-door-of-the-first-unit'.slice(0, 32)
 
-const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
 const query = (text: string, values: unknown[] = []) =>
   currentFirm().backend.asService((sql) => sql.query<{ count: number }>(text, values))
 

@@ -2,10 +2,9 @@ import { act, createEvent, fireEvent, screen, waitFor, within } from '@testing-l
 import { expect, test, vi } from 'vitest'
 import { moneyApi } from '@/client/money-api'
 import { projectsApi } from '@/client/projects-api'
-import { failNext, holdAnswers, openApp } from '@/tests/screens/app'
+import { failNext, holdAnswers, openApp, press } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
-const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
 const NOW = '2026-03-10T00:00:00Z'
 
 /** Bills of a job that wait for a decision; each has the sentence that a person decides on. Gives the job's id. */

@@ -1,10 +1,9 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import type { Row } from '@/domain/shared/tables'
-import { failNext, openApp } from '@/tests/screens/app'
+import { failNext, openApp, press } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
-const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString()
 
 async function addTenders(...sends: Partial<Row<'work_order_sends'>>[]) {
