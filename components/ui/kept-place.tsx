@@ -85,8 +85,8 @@ const whenSeen =
 
 /** A spinner in a lower place would look squeezed. */
 const LOWEST_WITH_SPINNER = 80
-/** A larger gap looks as if something were missing: the rest rather moves up. */
-const LARGEST_GAP = 200
+/** About a row or a notice. A larger gap looks as if something were missing: the rest rather moves up. */
+const LARGEST_GAP = 64
 
 export interface KeptPlaceProps {
   /** Says what stands here. It names the record too where each one has its own height. */
