@@ -1,5 +1,6 @@
 import { Image, ScrollView, StyleSheet, Text, View } from 'react-native'
 import type { PhotoFile } from '@/client/photos'
+import { RemovePhoto } from '@/components/forms/remove-photo'
 import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
 import { groupOf } from '@/components/ui/screen-reader'
@@ -33,16 +34,7 @@ export const PhotoStrip = <Photo extends PhotoFile>({ photos, onRemove, onAdd, d
           accessibilityLabel={`Photo ${index + 1}`}
           style={styles.photo}
         />
-        <Press
-          role="button"
-          aria-label="Remove this photo"
-          disabled={disabled}
-          onPress={() => onRemove(photo)}
-          reach={{ across: 8, down: 8 }}
-          style={styles.remove}
-        >
-          <Icon name="close" size={16} color={colors.textPrimary} />
-        </Press>
+        <RemovePhoto inset={6} disabled={disabled} onPress={() => onRemove(photo)} />
       </View>
     ))}
     {onAdd && (
@@ -64,17 +56,6 @@ const styles = StyleSheet.create({
   strip: { marginHorizontal: -spacing.md },
   photos: { gap: 10, paddingHorizontal: spacing.md },
   photo: { width: SIZE, height: SIZE, borderRadius: radius.xl, backgroundColor: colors.bgElevated },
-  remove: {
-    position: 'absolute',
-    top: 6,
-    right: 6,
-    width: 28,
-    height: 28,
-    alignItems: 'center',
-    justifyContent: 'center',
-    borderRadius: 14,
-    backgroundColor: colors.scrim,
-  },
   add: {
     width: SIZE,
     height: SIZE,
