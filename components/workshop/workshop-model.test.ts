@@ -47,6 +47,6 @@ test('every unit stands under the stage that it is at', () => {
     ['Assembly', ['JU-1']],
     ['Not started yet', ['JU-2']],
   ])
-  expect(unitFacts(made, 'waiting')).toBe('Hannah · Ready to dispatch · due 10 Mar')
-  expect(unitFacts(made, 'qa')).toBe('Hannah · due 10 Mar')
+  expect(unitFacts(made, 'waiting')).toBe('Hannah · Ready to dispatch · due\u00a010\u00a0Mar')
+  expect(unitFacts(made, 'qa')).toBe('Hannah · due\u00a010\u00a0Mar')
 })

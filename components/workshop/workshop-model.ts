@@ -77,5 +77,6 @@ export const unitFacts = (unit: WorkshopUnit, section: string): string =>
     unit.project_name,
     unit.crew_name || unit.joiner_name,
     section === WAITING && wordOf(STAGE_WORDS, unit.production_status),
-    unit.due_date && `due ${shortDate(unit.due_date)}`,
+    // A day stays on one line.
+    unit.due_date && `due ${shortDate(unit.due_date)}`.replaceAll(' ', '\u00a0'),
   ])
