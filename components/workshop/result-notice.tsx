@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { ScrollView, StyleSheet, View } from 'react-native'
 import { Notice } from '@/components/ui'
-import { colors, spacing } from '@/components/ui/theme'
+import { colors, glass, spacing } from '@/components/ui/theme'
 
 /** What became of the last thing that was recorded. */
 export interface Result {
@@ -40,7 +40,9 @@ export function WithNews({ news, isExpected, children }: WithNewsProps) {
           onLayout={({ nativeEvent: { layout } }) => setPlace(layout.height)}
           style={[styles.column, styles.place]}
         >
-          <ResultNotice result={{ text: '\u00a0', ok: true }} />
+          <View style={styles.unseen}>
+            <ResultNotice result={{ text: '\u00a0', ok: true }} />
+          </View>
         </View>
       )}
       {news && (
@@ -58,7 +60,9 @@ export function WithNews({ news, isExpected, children }: WithNewsProps) {
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
-  place: { opacity: 0 },
+  // Where the rows above are cut off, a bar begins.
+  place: { borderTopWidth: 1, borderTopColor: glass.card.divider },
+  unseen: { opacity: 0 },
   news: {
     position: 'absolute',
     left: 0,

@@ -220,7 +220,7 @@ function OneLabel({ token, copy }: { token: string; copy: number | null }) {
         back
         title={data ? labelTitle(data.tag) : 'Label'}
         titleLines={2}
-        subtitle={data ? labelSubtitle(data.tag) : LINE_TO_COME}
+        subtitle={data ? labelSubtitle(data.tag) : error ? null : LINE_TO_COME}
       />
       <AboveKeyboard style={styles.fill}>
         <WithNews news={news} isExpected={data !== undefined && isRecordable(data)}>

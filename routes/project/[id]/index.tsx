@@ -68,7 +68,7 @@ export default function ProjectScreen() {
           }
         />
       ) : (
-        <Header back eyebrow={LINE_TO_COME} title="Project" />
+        <Header back eyebrow={job.error ? null : LINE_TO_COME} title="Project" />
       )}
       <LoadedScroll from={job}>
         {(loaded) => <JobHome {...loaded} {...{ proposals, glance, diaryStatus, readings, onDecided }} />}
