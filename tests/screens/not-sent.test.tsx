@@ -77,8 +77,8 @@ test('what waits is thrown away on Today too, and is not listed there while it i
   expect(JSON.stringify([...keptValues()])).not.toMatch(/Ring 40|1 photo/)
 })
 
-test.each(FORMS)('a tap on Today brings back what found no signal: $at, $opensWith', async (form) => {
-  await openForm(form)
+/** Fills the form in and sends it without a signal. Gives what Today lists of it, with all that was typed. */
+async function sendInVain(form: TestedForm): Promise<NotSent & { typed: string[] }> {
   await fillInForm(form)
   const typed = screen.getAllByRole<HTMLInputElement>('textbox').flatMap(({ value }) => value || [])
   const send = fetch
@@ -89,7 +89,14 @@ test.each(FORMS)('a tap on Today brings back what found no signal: $at, $opensWi
   press(form.sendsWith)
   await waitFor(() => expect(notSent()).toHaveLength(1))
   act(() => currentDialog()?.settle(null))
-  const [{ id, what, keptAs = '' }] = notSent() as [NotSent]
+  vi.stubGlobal('fetch', send)
+  const [waiting] = notSent() as [NotSent]
+  return { ...waiting, typed }
+}
+
+test.each(FORMS)('a tap on Today brings back what found no signal: $at, $opensWith', async (form) => {
+  await openForm(form)
+  const { id, what, keptAs = '', typed } = await sendInVain(form)
 
   // No screen stays behind Today.
   act(() => {
@@ -112,18 +119,7 @@ test.each(LOST)('whoever may not send it any more reads it all the same, and why
   await add('member_grants', { user_id: people.crew, ...grant(['view', 'edit']) })
   const form = FORMS.find((one) => one.at === at) as TestedForm
   await openForm({ at, as: 'crew' })
-  await fillInForm(form)
-  const typed = screen.getAllByRole<HTMLInputElement>('textbox').flatMap(({ value }) => value || [])
-  const send = fetch
-  vi.stubGlobal('fetch', async (input: string, init?: RequestInit) => {
-    if (init?.method && init.method !== 'GET') throw new TypeError('Failed to fetch')
-    return send(input, init)
-  })
-  press(form.sendsWith)
-  await waitFor(() => expect(notSent()).toHaveLength(1))
-  act(() => currentDialog()?.settle(null))
-  vi.stubGlobal('fetch', send)
-  const [{ id, what, keptAs = '' }] = notSent() as [NotSent]
+  const { id, what, keptAs = '', typed } = await sendInVain(form)
 
   await admin
     .from('member_grants')
