@@ -5,7 +5,7 @@ import { type } from '@/components/ui/theme'
 import { hourLabel } from '@/domain/notifications/quiet-hours'
 import { type AlertPreferences, hourMoved, quietHoursLine, quietHoursOf } from './alert-status'
 
-export interface AlertPreferenceRowsProps {
+interface AlertPreferenceRowsProps {
   preferences: AlertPreferences
   timeZone?: string
   /** The preferences have been read. Before that the hours have no time zone, which takes a line. */

@@ -3,7 +3,7 @@ import type { PushRegistration } from '@/client/push'
 import { Button, Notice } from '@/components/ui'
 import type { AlertStatus } from './alert-status'
 
-export interface PhoneAlertsProps {
+interface PhoneAlertsProps {
   status: AlertStatus | null
   /** The phone's own registration. Null until it is known. */
   phone: PushRegistration | null

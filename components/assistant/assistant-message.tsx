@@ -59,7 +59,7 @@ export const AssistantMessage = memo((props: AssistantMessageProps) => {
   )
 })
 
-export interface BlockViewProps {
+interface BlockViewProps {
   b: ShownBlock
   last: boolean
   streaming: boolean

@@ -4,7 +4,7 @@ import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
 import { colors, radius, type } from '@/components/ui/theme'
 
-export interface AttachmentChipsProps {
+interface AttachmentChipsProps {
   files: readonly FilePart[]
   onRemove: (file: FilePart) => void
 }

@@ -5,7 +5,7 @@ import { Press } from '@/components/ui/press'
 import { colors, fieldFontSize, fonts, glass, radius, type } from '@/components/ui/theme'
 import type { BlockOf, ChoiceAnswer } from '@/domain/assistant/reply-grammar'
 
-export interface ChoiceCardProps {
+interface ChoiceCardProps {
   b: BlockOf<'choice'>
   answer?: ChoiceAnswer
   /** A later message of the person answered it. */

@@ -2,7 +2,7 @@ import { Icon, type IconName } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
 import { colors } from '@/components/ui/theme'
 
-export interface ComposerButtonProps {
+interface ComposerButtonProps {
   icon: IconName
   label: string
   onPress: () => void

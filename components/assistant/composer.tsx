@@ -11,7 +11,7 @@ import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
 import { colors, fieldFontSize, fonts, glass, radius, type } from '@/components/ui/theme'
 
-export interface ComposerProps {
+interface ComposerProps {
   chat: Chat
   bottomInset: number
 }

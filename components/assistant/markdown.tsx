@@ -15,7 +15,7 @@ type Node = MarkdownToJSX.ASTNode
 /** HTML in a reply is text like any other. */
 const READING = { breaks: true, disableParsingRawHTML: true, ignoreHTMLBlocks: true, disableFrontmatter: true }
 
-export interface MarkdownProps {
+interface MarkdownProps {
   text: string
   styles?: MarkdownStyles
 }

@@ -7,7 +7,7 @@ import { Press } from '@/components/ui/press'
 import { GlassFill, glassSurface } from '@/components/ui/surfaces'
 import { colors, fonts, radius, type } from '@/components/ui/theme'
 
-export interface PlanSummaryProps {
+interface PlanSummaryProps {
   text: string
   /** The plan is being written now. */
   live: boolean

@@ -15,7 +15,7 @@ function secondsOf(timing: string, live: boolean): number | null {
   return Math.max(1, Math.round((time.end - time.start) / 1000))
 }
 
-export interface ThinkingProps {
+interface ThinkingProps {
   text: string
   /** The thinking is being written now. */
   live: boolean

@@ -12,7 +12,7 @@ import { useKeyboardInside } from '@/components/ui/use-keyboard-inside'
 
 export const DRAWER_WIDTH = 330
 
-export interface ThreadDrawerProps {
+interface ThreadDrawerProps {
   threads: readonly ChatThread[]
   activeId?: string | null
   /** The panel's place: from −DRAWER_WIDTH, when it is closed, to 0. */

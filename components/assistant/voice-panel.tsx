@@ -13,7 +13,7 @@ const LABELS: Record<VoicePhase, string> = {
   speaking: 'Speaking · tap to interrupt',
 }
 
-export interface VoicePanelProps {
+interface VoicePanelProps {
   state: VoicePhase
   /** What the recogniser has understood so far. */
   heard: string

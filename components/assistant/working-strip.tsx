@@ -6,7 +6,7 @@ import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
 import { colors, fonts, glass, spacing, tones, type } from '@/components/ui/theme'
 
-export interface WorkingStripProps {
+interface WorkingStripProps {
   /** What the assistant is doing. */
   label: string
   /** The time at which the reply began, in milliseconds. */

@@ -29,7 +29,7 @@ export function useWave(): Wave {
   }, [])
 }
 
-export interface WavingDotProps {
+interface WavingDotProps {
   wave: Wave
   /** The phase, from 0 up to 1, at which this dot begins to swell. */
   offset: number

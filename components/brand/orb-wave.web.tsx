@@ -26,7 +26,7 @@ export function useWave(): Wave {
   return { ...state, ...controls }
 }
 
-export interface WavingDotProps {
+interface WavingDotProps {
   wave: Wave
   offset: number
   resting: number

@@ -19,7 +19,7 @@ const dots = Array.from({ length: EDGE * EDGE }, (_, index) => {
   return { key: `${x}-${y}`, x, y, opacity: 1 - 0.55 * fromCentre, offset: ((x + y) / 8) % 1 }
 })
 
-export interface TarnelOrbProps {
+interface TarnelOrbProps {
   size?: number
   active?: boolean
   mode?: keyof typeof modes

@@ -9,7 +9,7 @@ const sizes = {
   lg: { name: 30, subtext: 9.5, tracking: 3.6 },
 } as const
 
-export interface TarnelWordmarkProps {
+interface TarnelWordmarkProps {
   size?: keyof typeof sizes
   subtext?: string | null
   align?: 'left' | 'center'

@@ -3,7 +3,7 @@ import { Icon } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
 import { colors, fonts, glass, radius, type } from '@/components/ui/theme'
 
-export interface DropZoneProps {
+interface DropZoneProps {
   onCamera: () => void
   onLibrary: () => void
 }

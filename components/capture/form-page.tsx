@@ -4,7 +4,7 @@ import { Screen } from '@/components/ui'
 import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { colors, glass, spacing } from '@/components/ui/theme'
 
-export interface FormPageProps {
+interface FormPageProps {
   header: ReactNode
   /** The part of the page that scrolls. */
   children: ReactNode

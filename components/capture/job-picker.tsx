@@ -5,7 +5,7 @@ import { Group, LINE_TO_COME, Notice, Row } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
 import { colors, type } from '@/components/ui/theme'
 
-export interface JobRowProps {
+interface JobRowProps {
   job: ListedJob
   chosen: boolean
   onPress?: () => void
@@ -29,7 +29,7 @@ export const JobRow = ({ job, chosen, onPress }: JobRowProps) => (
   />
 )
 
-export interface ChosenJobProps {
+interface ChosenJobProps {
   /** The jobs to choose from. Undefined while they load. */
   jobs: readonly ListedJob[] | undefined
   /** The person may not see any. */

@@ -5,7 +5,7 @@ import { Press } from '@/components/ui/press'
 import { colors, fonts, glass, radius, type } from '@/components/ui/theme'
 import { useTileWidth } from '@/components/ui/tile-width'
 
-export interface KindTileProps {
+interface KindTileProps {
   icon: IconName
   label: string
   sub: string

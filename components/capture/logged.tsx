@@ -12,7 +12,7 @@ const VIEWS = {
   progress: { headline: "On today's diary", open: 'Open the diary', place: 'diary' },
 } as const
 
-export interface LoggedProps {
+interface LoggedProps {
   done: Done
   onAnother: () => void
 }

@@ -11,7 +11,7 @@ import { hrefOf } from '@/components/ui/here'
 import { useMoves } from '@/components/ui/settled'
 import { colors } from '@/components/ui/theme'
 
-export interface NotSentYetProps {
+interface NotSentYetProps {
   /** Those that are listed here. */
   only?: (waiting: NotSent) => boolean
   open?: (at: Href) => void

@@ -4,7 +4,7 @@ import { Header, Screen } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
 import { spacing, tones, type } from '@/components/ui/theme'
 
-export interface OutcomeProps {
+interface OutcomeProps {
   headline: string
   /** It was saved, and somebody still has to decide about it. */
   held?: boolean

@@ -8,7 +8,7 @@ import { colors, glass, radius, spacing, type } from '@/components/ui/theme'
 
 const SIZE = 112
 
-export interface PhotoStripProps<Photo> {
+interface PhotoStripProps<Photo> {
   photos: readonly Photo[]
   onRemove: (photo: Photo) => void
   /** Adds a photo. Without it no further one is offered. */

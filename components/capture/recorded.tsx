@@ -8,7 +8,7 @@ import { openWeb } from '@/components/ui/open-web'
 import { type } from '@/components/ui/theme'
 import { type PhoneLink, phoneLinkFor } from '@/domain/documents/entry-state'
 
-export interface RecordedProps {
+interface RecordedProps {
   headline: string
   result: SavedEntry
   projectName: string

@@ -9,7 +9,7 @@ import { inputText } from '@/domain/documents/entry-state'
 export const isFigure = (type: EntryFieldType): boolean => type === 'date' || FIGURES[type] !== undefined
 const figureStyle = { fontFamily: fonts.mono, fontVariant: ['tabular-nums' as const] }
 
-export interface TypedInputProps extends Omit<FieldProps, 'value' | 'onChange' | 'onChangeText'> {
+interface TypedInputProps extends Omit<FieldProps, 'value' | 'onChange' | 'onChangeText'> {
   type: EntryFieldType
   value: EntryValue | undefined
   disabled: boolean

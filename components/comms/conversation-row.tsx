@@ -16,7 +16,7 @@ export const KIND_ICONS: Readonly<Record<MessageKind, IconName>> = {
   email: 'mail-outline',
 }
 
-export interface ConversationRowProps {
+interface ConversationRowProps {
   conversation: ListedConversation
   onPress: () => void
 }

@@ -13,7 +13,7 @@ import { colors, fonts, radius, tones, type } from '@/components/ui/theme'
 import { seenMessage } from '@/domain/inbox/drafted-message'
 import type { Seen } from '@/domain/shared/seen'
 
-export interface DraftedReplyProps {
+interface DraftedReplyProps {
   draft: DraftReply
   /** What the person has read of the conversation. */
   read: Seen

@@ -9,7 +9,7 @@ import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, radius, tones, type } from '@/components/ui/theme'
 import { ago } from '@/domain/shared/format'
 
-export interface MessageViewProps {
+interface MessageViewProps {
   message: Message
   /** The job it is filed to. */
   projectName?: string

@@ -39,7 +39,7 @@ export const hasUnsentReply = (conversation: Conversation): boolean => formsOf(c
 const withUnsent = ({ text, sent }: typeof NO_REPLY): string =>
   text.startsWith(sent) ? text : [sent, text].filter(Boolean).join('\n')
 
-export interface ReplyComposerProps {
+interface ReplyComposerProps {
   /** Whom it is to. What was typed is there again when the person comes back to them. */
   conversation: Conversation
   thread: readonly Message[]

@@ -3,7 +3,7 @@ import { Icon, type IconName } from '@/components/ui/icon'
 import { Press } from '@/components/ui/press'
 import { colors } from '@/components/ui/theme'
 
-export interface RoundButtonProps {
+interface RoundButtonProps {
   icon: IconName
   label: string
   green?: boolean

@@ -5,7 +5,7 @@ import { Field, type FieldProps } from '@/components/ui/controls'
 import { colors, type } from '@/components/ui/theme'
 import { type FigureOptions, readFigure } from '@/domain/shared/typed-figures'
 
-export interface FigureFieldProps extends Omit<FieldProps, 'value' | 'onChangeText'> {
+interface FigureFieldProps extends Omit<FieldProps, 'value' | 'onChangeText'> {
   value: string
   onChangeText: (text: string) => void
   /** The form reads the same text with the same options before it is sent. */

@@ -4,7 +4,7 @@ import { Button, IconButton } from '@/components/ui'
 import { useTextScale } from '@/components/ui/text-scale'
 import { radius, tones, type } from '@/components/ui/theme'
 
-export interface UnsentRowProps {
+interface UnsentRowProps {
   text: string
   sending: boolean
   /** Something else is being sent. */

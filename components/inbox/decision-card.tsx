@@ -20,7 +20,7 @@ import { textOf } from '@/domain/shared/texts'
 /** The web app asks for a reason; the phone doesn't. */
 const PHONE_REASON = 'Rejected on mobile'
 
-export interface DecisionCardProps {
+interface DecisionCardProps {
   p: MoneyProposal
   projectName?: string | null
   /** Called once the proposal has been approved or rejected, also by somebody else. */

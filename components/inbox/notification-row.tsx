@@ -17,7 +17,7 @@ const OTHER = { icon: 'ellipse-outline', color: colors.textDim } as const
 
 const categoryLabels: Readonly<Partial<Record<string, string>>> = NOTIFICATION_CATEGORY_LABELS
 
-export interface NotificationRowProps {
+interface NotificationRowProps {
   n: Notification
   onPress: () => void
 }

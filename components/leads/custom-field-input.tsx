@@ -17,7 +17,7 @@ import { fieldFigure } from './typed-lead'
 /** What a lead has in one of the firm's own fields, for reading. */
 export const fieldLine = (field: CustomField, value: unknown): string => formatFieldValue(field, value)
 
-export interface CustomFieldInputProps {
+interface CustomFieldInputProps {
   def: CustomField
   value: unknown
   onChange: (value: unknown) => void

@@ -24,7 +24,7 @@ import { MoneyField } from './money-field'
 import { type DetailInput, overtakenLine, typedOver } from './overtaken-details'
 import { CREDIT, DETAIL_FIGURES, retyped, typedDetails, withDate, withDates } from './typed-lead'
 
-export interface EditLeadSheetProps {
+interface EditLeadSheetProps {
   visible: boolean
   lead: LeadView
   fields: readonly CustomField[]

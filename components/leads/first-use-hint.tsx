@@ -5,7 +5,7 @@ import { Button, GlassPane } from '@/components/ui'
 import { Icon } from '@/components/ui/icon'
 import { colors, type } from '@/components/ui/theme'
 
-export interface FirstUseHintProps {
+interface FirstUseHintProps {
   id: string
   title: string
   /** The answer of `isHintDue`. */

@@ -15,7 +15,7 @@ import { followUpOf, progressOf, startOf } from './lead-model'
 
 /** The parts of a lead's screen that only show it. */
 
-export interface StandingProps {
+interface StandingProps {
   lead: LeadView
   place: LeadPlace
   /** The firm has other pipelines too. */
@@ -139,7 +139,7 @@ export function Details({ lead, pipeline }: { lead: LeadView; pipeline: Pipeline
   )
 }
 
-export interface OwnFieldsProps extends LeadFields {
+interface OwnFieldsProps extends LeadFields {
   lead: LeadView
   pipeline: Pipeline | null
   /** Without it nobody knows whether there are any. */

@@ -11,7 +11,7 @@ import { activityPayload, LOG_KINDS, type LogKind } from '@/domain/crm/leads/lea
 import type { LeadView } from '@/domain/crm/leads/lead-view'
 import { savingMessage } from './connection-message'
 
-export interface LogSheetProps {
+interface LogSheetProps {
   visible: boolean
   lead: Pick<LeadView, 'id' | 'title'>
   initialKind?: LogKind

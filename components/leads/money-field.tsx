@@ -9,7 +9,7 @@ import { MONEY, otherLine } from './typed-lead'
 
 const ENTRIES = (['inc', 'ex'] as const).map((id) => ({ id, label: moneyEntryLabel(id) }))
 
-export interface MoneyFieldProps {
+interface MoneyFieldProps {
   label: string
   /** The amount as it was typed. */
   value: string

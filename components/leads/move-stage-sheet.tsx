@@ -43,7 +43,7 @@ export interface Moved {
   closedFollowUps: number
 }
 
-export interface MoveStageSheetProps {
+interface MoveStageSheetProps {
   visible: boolean
   lead: LeadView
   pipeline: Pipeline | null

@@ -13,7 +13,7 @@ const ICONS = new Map<string, IconName>([
   ['on_hold', 'pause-circle-outline'],
 ])
 
-export interface StageRowsProps {
+interface StageRowsProps {
   rows: readonly SheetStage[]
   disabled: boolean
   onPress: (row: SheetStage) => void

@@ -10,7 +10,7 @@ import { WIN_WITHOUT_PAPERWORK_AFTER, WIN_WITHOUT_PAPERWORK_WHY } from '@/domain
 import { savingMessage } from './connection-message'
 import { useSignedPaper, type WinPaperStep } from './use-win-paper'
 
-export interface WinPaperProps {
+interface WinPaperProps {
   paper: WinPaperStep
   /** The lead has a job, which the paper then belongs to. */
   hasJob: boolean

@@ -31,7 +31,7 @@ function useCompanies(text: string): readonly ContactCompany[] {
   return companies
 }
 
-export interface AddresseeFieldProps {
+interface AddresseeFieldProps {
   addressee: Addressee | null
   typed: string
   disabled: boolean

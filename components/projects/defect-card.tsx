@@ -8,7 +8,7 @@ import { colors, type } from '@/components/ui/theme'
 import { DEFECT_NEXT, DEFECT_STATUS_LABEL } from '@/domain/projects/defect-statuses'
 import { defectPlace, dueLine, SEVERITY_TONE, statusTone } from './defects-model'
 
-export interface DefectCardProps {
+interface DefectCardProps {
   defect: Defect
   mayEdit: boolean
   busy: boolean

@@ -29,7 +29,7 @@ export function EntryBody({ entry }: { entry: DiaryEntry }) {
   )
 }
 
-export interface EarlierDayProps {
+interface EarlierDayProps {
   entry: DiaryEntry
   open: boolean
   onPress: () => void

@@ -9,7 +9,7 @@ import { useTileWidth } from '@/components/ui/tile-width'
 import { shortDate } from '@/domain/shared/format'
 import type { DiaryForm } from './diary-model'
 
-export interface QuickButtonProps {
+interface QuickButtonProps {
   icon: IconName
   label: string
   /** The button's form is open. */
@@ -47,7 +47,7 @@ export const QuickButton = ({ icon, label, active, busy = false, onPress }: Quic
   </Press>
 )
 
-export interface AddFormProps {
+interface AddFormProps {
   kind: DiaryItem['kind']
   /** Whose entry it goes into, where that isn't today's. */
   day: string | undefined

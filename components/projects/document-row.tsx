@@ -6,7 +6,7 @@ import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, glass, radius, spacing, type } from '@/components/ui/theme'
 import { documentLine, fileIcon } from './documents-model'
 
-export interface DocumentRowProps {
+interface DocumentRowProps {
   document: JobDocument
   opening: boolean
   onPress: () => void

@@ -41,7 +41,7 @@ const Facts = ({ facts }: { facts: readonly Fact[] }) => (
 
 // The top ------------------------------------------------------------------------------------------------------------
 
-export interface MastheadProps {
+interface MastheadProps {
   ledger: EstimateLedger
   incGst: boolean
   onGst: (incGst: boolean) => void
@@ -141,7 +141,7 @@ function ConfidenceStrip({ confidence }: { confidence: NonNullable<EstimateLedge
 
 // Sections -----------------------------------------------------------------------------------------------------------
 
-export interface SectionHeadProps {
+interface SectionHeadProps {
   section: LedgerSection
   isOpen: boolean
   incGst: boolean
@@ -197,7 +197,7 @@ export const SectionHead = ({ section, isOpen, incGst, onPress }: SectionHeadPro
   )
 }
 
-export interface LineRowProps {
+interface LineRowProps {
   item: EstimateItem
   incGst: boolean
   /** What the longest bar stands for. */

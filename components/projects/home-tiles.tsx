@@ -9,7 +9,7 @@ import type { Figure } from './job-home-model'
 
 /** What stands on a job's home above its links. */
 
-export interface SiteActionProps {
+interface SiteActionProps {
   icon: IconName
   label: string
   meta: Figure
@@ -54,7 +54,7 @@ export function SiteAction({ icon, label, meta, primary = false, onPress }: Site
   )
 }
 
-export interface TileProps extends Figure {
+interface TileProps extends Figure {
   label: string
   onPress: () => void
 }

@@ -7,7 +7,7 @@ import { colors, glass, type } from '@/components/ui/theme'
 import { money } from '@/domain/shared/format'
 import { orderBadge, orderDate, whyOnWeb } from './orders-model'
 
-export interface OrderRowProps {
+interface OrderRowProps {
   order: Order
   onPress: () => void
 }

@@ -6,7 +6,7 @@ export const PRACTICE_JOB_NOTE =
   'Practice job — its figures are not counted in your money totals, nothing from it is sent to Xero, and its prices never teach the rate book.'
 const SPOKEN = 'Practice job — not counted in your money figures, never sent to Xero, never used to learn prices.'
 
-export interface PracticeJobProps {
+interface PracticeJobProps {
   /** The project's `is_sandbox`. */
   practice?: boolean | null
 }

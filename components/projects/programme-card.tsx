@@ -7,7 +7,7 @@ import { colors, fonts, radius, spacing, type } from '@/components/ui/theme'
 import type { ProgrammeGlance } from '@/domain/programme/glance'
 import { type GlanceText, lateText, onNow, upNext } from './job-home-model'
 
-export interface ProgrammeCardProps {
+interface ProgrammeCardProps {
   glance: ProgrammeGlance
   onPress: () => void
 }

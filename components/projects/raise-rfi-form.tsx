@@ -6,7 +6,7 @@ import { spacing, type } from '@/components/ui/theme'
 import { AddresseeField } from './addressee-field'
 import { duePills, type RfiForm } from './rfis-model'
 
-export interface RaiseRfiFormProps {
+interface RaiseRfiFormProps {
   form: RfiForm
   /** The days to choose from count from it. */
   dayRaised: string

@@ -21,7 +21,7 @@ import {
   saysWhatArrived,
 } from './receive-model'
 
-export interface ReceiveFormProps {
+interface ReceiveFormProps {
   /** The form as it is shown: with a quantity for each line that is received here. */
   form: ReceiptForm
   lines: readonly OrderLine[]

@@ -24,7 +24,7 @@ export function RfiState({ rfi, today }: { rfi: Rfi; today: string }) {
   )
 }
 
-export interface RfiRowProps {
+interface RfiRowProps {
   rfi: Rfi
   today: string
   onPress: () => void

@@ -7,7 +7,7 @@ import { useTextScale } from '@/components/ui/text-scale'
 import { colors, glass, type } from '@/components/ui/theme'
 import { duration, personBadges, timeOfDay } from './site-model'
 
-export interface PersonRowProps {
+interface PersonRowProps {
   person: SitePerson
   busy: boolean
   /** None where there is nothing to do about them. */
@@ -48,7 +48,7 @@ export function PersonRow({ person, busy, onPress }: PersonRowProps) {
   )
 }
 
-export interface TidyRowProps {
+interface TidyRowProps {
   title: string
   subtitle: string
   /** The words on the button. Without them there is only something to know. */

@@ -16,7 +16,7 @@ import {
   STATE_TONE,
 } from './tenders-model'
 
-export interface PackageCardProps {
+interface PackageCardProps {
   entry: BoardEntry
   /** Whether the chase of this send is on its way. */
   isChasing: (sendId: string) => boolean

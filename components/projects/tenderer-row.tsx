@@ -11,7 +11,7 @@ import { money } from '@/domain/shared/format'
 import { type DerivedSub, waitingLine } from '@/domain/tenders/tenders-board'
 import { againstEstimate, chaseLabel, datesLine, firstTexts, statusBadge } from './tenders-model'
 
-export interface TendererRowProps {
+interface TendererRowProps {
   sub: DerivedSub
   row: BoardRow
   estimateCost: number | null

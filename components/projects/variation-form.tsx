@@ -14,7 +14,7 @@ const COSTS = [
   { field: 'sub', placeholder: 'Subbie' },
 ] as const
 
-export interface VariationFormProps {
+interface VariationFormProps {
   form: Form
   /** What is on its way can't be changed: it will be cleared once it has arrived. */
   sending: boolean

@@ -15,7 +15,7 @@ import { money } from '@/domain/shared/format'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { costLines, datesLine } from './variations-model'
 
-export interface VariationRowProps {
+interface VariationRowProps {
   variation: Variation
   /** What the person may make of it. */
   moves: readonly VariationStatus[]

@@ -6,7 +6,7 @@ import { NO_CONNECTION } from '@/client/requests/api-error'
 import { Button, Screen } from '@/components/ui'
 import { colors, fonts, radius, spacing, type } from '@/components/ui/theme'
 
-export interface ErrorScreenProps {
+interface ErrorScreenProps {
   error: unknown
   /** Draws the screen that failed once more. */
   retry: () => unknown

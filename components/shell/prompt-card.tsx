@@ -4,7 +4,7 @@ import { onBackButton } from '@/client/platform/back-button'
 import { AboveKeyboard } from '@/components/ui/above-keyboard'
 import { colors, radius, type } from '@/components/ui/theme'
 
-export interface PromptCardProps {
+interface PromptCardProps {
   title: string
   /** Called by the phone's back button. */
   onLeave: () => void

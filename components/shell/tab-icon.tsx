@@ -4,7 +4,7 @@ import { Icon, type IconName } from '@/components/ui/icon'
 import { CappedText } from '@/components/ui/text'
 import { colors, fonts, glass } from '@/components/ui/theme'
 
-export interface TabIconProps {
+interface TabIconProps {
   name: IconName
   focused: boolean
   /** The number of things that wait there. */

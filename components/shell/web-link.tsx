@@ -2,7 +2,7 @@ import { StyleSheet, Text } from 'react-native'
 import { openWeb } from '@/components/ui/open-web'
 import { colors, fonts } from '@/components/ui/theme'
 
-export interface WebLinkProps {
+interface WebLinkProps {
   /** A page of the web app. */
   to: string
   text: string

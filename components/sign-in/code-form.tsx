@@ -8,7 +8,7 @@ import { useFirstField } from '@/components/ui/use-first-field'
 /** Codes are shown as "123 456", and may be typed so. */
 const LONGEST = 7
 
-export interface CodeFormProps {
+interface CodeFormProps {
   /** The form stays busy until this has ended: the code has been used. */
   onVerified: () => void | Promise<void>
   other: { label: string; onPress: () => void; loading?: boolean }

@@ -5,7 +5,7 @@ import { signOutOfThisPhone } from '@/client/sign-out'
 import { Button, Card, Screen } from '@/components/ui'
 import { spacing, type } from '@/components/ui/theme'
 
-export interface NoBusinessProps {
+interface NoBusinessProps {
   email: string | undefined
   /** Looks whether somebody has added them meanwhile. */
   onCheck: () => Promise<void>

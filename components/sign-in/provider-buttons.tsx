@@ -48,7 +48,7 @@ const PROVIDERS = [
   { id: 'azure', label: 'Continue with Microsoft', Mark: MicrosoftMark },
 ] as const
 
-export interface ProviderButtonsProps {
+interface ProviderButtonsProps {
   /** The action of the sign-in screen that runs now. */
   busy: Provider | 'email' | null
   appleOffered: boolean

@@ -8,7 +8,7 @@ import { spacing, type } from '@/components/ui/theme'
 import { twoStepSigninMessage } from '@/domain/access/two-step-messages'
 import { CodeForm, LostPhone } from './code-form'
 
-export interface TwoStepSigninGateProps {
+interface TwoStepSigninGateProps {
   kind: 'code' | 'setup'
   /** Asks for a new check of whether the app may open, and ends with it. */
   onCheck: () => Promise<void>

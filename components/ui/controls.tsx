@@ -17,7 +17,7 @@ import { breaking } from './text'
 import { useTextScale } from './text-scale'
 import { colors, fieldFontSize, fonts, glass, radius, type as textStyles } from './theme'
 
-export interface IconButtonProps {
+interface IconButtonProps {
   icon: IconName
   onPress?: () => void
   /** The name that a screen reader says. */
@@ -144,7 +144,7 @@ export const FilterPills = <Id extends string>({ options, value, onChange }: Fil
   )
 }
 
-export interface UnderlineTabsProps<Id extends string> {
+interface UnderlineTabsProps<Id extends string> {
   tabs: readonly Option<Id>[]
   value?: NoInfer<Id> | null
   onChange?: (id: Id) => void

@@ -56,7 +56,7 @@ export function useFurther<Item extends { id: string }>(
 /** The sentence below a list that is as long as it may be. */
 export const ListNote = ({ text }: { text: string }) => <Text style={[type.caption, styles.note]}>{text}</Text>
 
-export interface ListEndProps {
+interface ListEndProps {
   further: Further<{ id: string }>
   /** Says that there is more than the list shows, and how to come to it. */
   more: string

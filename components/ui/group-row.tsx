@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native'
 import { Rule } from './surfaces'
 import { glass, radius } from './theme'
 
-export interface GroupRowProps {
+interface GroupRowProps {
   /** The row's place among the `of` rows of its group. */
   index: number
   of: number

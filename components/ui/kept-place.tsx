@@ -88,7 +88,7 @@ const LOWEST_WITH_SPINNER = 80
 /** About a row or a notice. A larger gap looks as if something were missing: the rest rather moves up. */
 const LARGEST_GAP = 64
 
-export interface KeptPlaceProps {
+interface KeptPlaceProps {
   /** Says what stands here. It names the record too where each one has its own height. */
   name: string
   reading: Reading

@@ -5,7 +5,7 @@ import { ErrorState, Loading } from './states'
 import { spacing } from './theme'
 import type { Load } from './use-load'
 
-export interface LoadedProps<T> {
+interface LoadedProps<T> {
   from: Load<T>
   children: (data: T) => ReactNode
 }
@@ -16,7 +16,7 @@ export function Loaded<T>({ from, children }: LoadedProps<T>) {
   return from.error === null ? <Loading /> : <ErrorState message={from.error} onRetry={from.reload} />
 }
 
-export interface LoadedScrollProps<T> extends LoadedProps<T> {
+interface LoadedScrollProps<T> extends LoadedProps<T> {
   /** The style of the column inside. */
   style?: StyleProp<ViewStyle>
 }

@@ -19,7 +19,7 @@ function goBack() {
 /** Stands for a line that comes with the record: nothing around it moves when it does. */
 export const LINE_TO_COME = '\u00a0'
 
-export interface HeaderProps {
+interface HeaderProps {
   title: string
   /** The most lines of the title. For a title that is a sentence and stands nowhere else. */
   titleLines?: number
@@ -73,7 +73,7 @@ export function Header({
   )
 }
 
-export interface SectionLabelProps {
+interface SectionLabelProps {
   children?: ReactNode
   right?: ReactNode
 }
@@ -149,7 +149,7 @@ export function Row(props: RowProps) {
   )
 }
 
-export interface KeyValueProps {
+interface KeyValueProps {
   label?: string
   /** A text or a number is set as a figure; an element is shown as it is. */
   value?: ReactNode

@@ -8,7 +8,7 @@ import { PullToRefresh, type PullToRefreshProps } from './pull-to-refresh'
 import { Rule } from './surfaces'
 import { colors, fieldFontSize, fonts, glass, radius, spacing } from './theme'
 
-export interface SearchFieldProps {
+interface SearchFieldProps {
   /** Says what can be searched for; screen readers say it too. */
   placeholder: string
   onSearch: (text: string) => void
@@ -56,7 +56,7 @@ export function SearchField({ placeholder, onSearch, autoFocus }: SearchFieldPro
   )
 }
 
-export interface LongListProps<Item extends { id: string }> {
+interface LongListProps<Item extends { id: string }> {
   items: readonly Item[]
   /** Draws a row. It must stay the same function from one drawing to the next, or every row is drawn again. */
   row: (item: Item) => ReactElement
@@ -98,7 +98,7 @@ export function LongList<Item extends { id: string }>({ items, row, head, empty,
   )
 }
 
-export interface SearchListProps<Item extends { id: string }, Filter extends string>
+interface SearchListProps<Item extends { id: string }, Filter extends string>
   extends SearchFieldProps,
     Omit<LongListProps<Item>, 'head'> {
   filters: readonly Option<Filter>[]

@@ -19,7 +19,7 @@ import { useTextScale } from './text-scale'
 import { colors, spacing, type } from './theme'
 import { useKeyboardInside } from './use-keyboard-inside'
 
-export interface SheetProps {
+interface SheetProps {
   visible: boolean
   title: string
   subtitle?: string | null

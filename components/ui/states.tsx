@@ -5,7 +5,7 @@ import { Icon, type IconName } from './icon'
 import { useTextScale } from './text-scale'
 import { colors, fonts, radius, spacing, type Tone, type as textStyles, tones } from './theme'
 
-export interface BadgeProps {
+interface BadgeProps {
   label?: string | null
   tone?: Tone
   icon?: IconName
@@ -21,7 +21,7 @@ export const Badge = ({ label, tone = 'neutral', icon }: BadgeProps) => (
   </View>
 )
 
-export interface NoticeProps {
+interface NoticeProps {
   children?: ReactNode
   tone?: Tone
   icon?: IconName
@@ -53,7 +53,7 @@ export const Loading = () => (
   </View>
 )
 
-export interface EmptyStateProps {
+interface EmptyStateProps {
   icon?: IconName
   title?: string
   body?: string | null
@@ -69,7 +69,7 @@ export const EmptyState = ({ icon, title, body, action }: EmptyStateProps) => (
   </View>
 )
 
-export interface ErrorStateProps {
+interface ErrorStateProps {
   message?: string | null
   onRetry?: () => void
 }

@@ -11,7 +11,7 @@ export const glassSurface: ViewStyle = { borderWidth: 1, borderColor: glass.card
 
 const TOP: readonly Edge[] = ['top']
 
-export interface ScreenProps {
+interface ScreenProps {
   children?: ReactNode
   /**
    * The sides on which the content keeps clear of the phone's own bars and notches. Only above the tabs, and where a
@@ -41,7 +41,7 @@ export const GlassFill = ({ pressed = false }: { pressed?: boolean }) => (
   </View>
 )
 
-export interface CardProps {
+interface CardProps {
   children?: ReactNode
   style?: StyleProp<ViewStyle>
   onPress?: () => void
@@ -68,7 +68,7 @@ export function Card({ children, style, onPress }: CardProps) {
   )
 }
 
-export interface GlassPaneProps {
+interface GlassPaneProps {
   children?: ReactNode
   style?: StyleProp<ViewStyle>
   variant?: 'pane' | 'masthead'
@@ -93,7 +93,7 @@ export const GlassPane = ({ children, style, variant = 'pane', radiusSize = 16 }
   </View>
 )
 
-export interface HeroLensProps {
+interface HeroLensProps {
   children?: ReactNode
   alert?: boolean
   style?: StyleProp<ViewStyle>
@@ -108,7 +108,7 @@ export const HeroLens = ({ children, alert = false, style }: HeroLensProps) => (
   </View>
 )
 
-export interface RuleProps {
+interface RuleProps {
   strong?: boolean
   inset?: number
   style?: StyleProp<ViewStyle>
@@ -123,7 +123,7 @@ export const Rule = ({ strong = false, inset = 0, style }: RuleProps) => (
   />
 )
 
-export interface GroupProps {
+interface GroupProps {
   children?: ReactNode
   style?: StyleProp<ViewStyle>
 }

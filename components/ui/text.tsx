@@ -12,7 +12,7 @@ const lowerCased = (child: ReactNode): ReactNode => (typeof child === 'string' ?
  */
 export const breaking = (text: string) => /\S{15}/.test(text) && { minWidth: 0 }
 
-export interface EyebrowProps {
+interface EyebrowProps {
   children?: ReactNode
   color?: string
   style?: StyleProp<TextStyle>
@@ -27,7 +27,7 @@ export const Eyebrow = ({ children, color, style }: EyebrowProps) => (
 
 const numerals = { md: textStyles.numeral, lg: textStyles.numeralLg, xl: textStyles.numeralXl }
 
-export interface NumProps {
+interface NumProps {
   children?: ReactNode
   size?: keyof typeof numerals
   color?: string
@@ -69,7 +69,7 @@ export function Num({ children, size = 'md', color, numberOfLines, style }: NumP
   )
 }
 
-export interface CappedTextProps extends TextProps {
+interface CappedTextProps extends TextProps {
   /** The text gets at most this many times as large as usual. */
   most: number
 }

@@ -24,7 +24,7 @@ export function useRights(): (right: PermissionKey) => boolean {
   }
 }
 
-export interface LoadedAreaProps<T> {
+interface LoadedAreaProps<T> {
   /** What `unlessWithheld` gave. */
   from: Load<T | null>
   /** What stands there, as several: "Leads". */

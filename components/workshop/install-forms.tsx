@@ -82,7 +82,7 @@ export function useInstallLog(token: string, install: LabelInstall, by = '') {
   }
 }
 
-export interface InstallLogProps {
+interface InstallLogProps {
   install: LabelInstall
   log: ReturnType<typeof useInstallLog>
   sending: boolean
@@ -188,7 +188,7 @@ interface SignOffValues {
 }
 export const NO_SIGN_OFF: SignOffValues = { note: '', photos: [] }
 
-export interface SignOffFormProps {
+interface SignOffFormProps {
   form: SignOffValues
   sending: boolean
   busy: boolean

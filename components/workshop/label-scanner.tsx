@@ -6,7 +6,7 @@ import { colors, radius, spacing, type } from '@/components/ui/theme'
 import { type LabelToken, tokenFromScan } from '@/domain/workshop/label-words'
 import { scanMemory } from './scan-repeat'
 
-export interface LabelScannerProps {
+interface LabelScannerProps {
   /**
    * A label was read. Until the promise that this gives when it records something has ended nothing more is read, and a
    * label that is still in view then has not been away.

@@ -4,7 +4,7 @@ import { photosToAdd } from '@/components/forms/added-photos'
 import { Button } from '@/components/ui'
 import { counted } from '@/domain/shared/texts'
 
-export interface PhotoButtonProps {
+interface PhotoButtonProps {
   /** The words on the button before there is a photo. */
   first: string
   photos: readonly PhotoFile[]

@@ -10,7 +10,7 @@ import { CappedText } from '@/components/ui/text'
 import { colors, fonts, glass, type } from '@/components/ui/theme'
 import type { StationWorker } from '@/domain/workshop/station-rules'
 
-export interface PinPadProps {
+interface PinPadProps {
   visible: boolean
   onClose: () => void
   onSignOn: (worker: StationWorker) => void

@@ -3,7 +3,7 @@ import { colors, fonts, radius, tones } from '@/components/ui/theme'
 
 export type ScanTone = 'ok' | 'bad' | 'neutral'
 
-export interface ScanToastProps {
+interface ScanToastProps {
   text?: string | null
   tone?: ScanTone
 }

@@ -8,7 +8,7 @@ import { Button } from '@/components/ui'
 import { Path, Svg } from '@/components/ui/svg'
 import { colors, radius, spacing, type } from '@/components/ui/theme'
 
-export interface SignatureSheetProps {
+interface SignatureSheetProps {
   visible: boolean
   /** The sentence on who signs for what. */
   title: string

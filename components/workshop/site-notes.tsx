@@ -69,7 +69,7 @@ const MOST_PHOTOS = 4
 
 const KINDS = Object.entries(NOTE_KIND_WORDS).map(([id, label]) => ({ id: id as NoteKind, label }))
 
-export interface NoteFormProps {
+interface NoteFormProps {
   form: NoteValues
   /** The copy that it is about, where there are several. */
   copy: number | null

@@ -28,7 +28,7 @@ import { InstallBrief, NO_NOTE, NoteForm, type NoteValues, Thread } from './site
 import { hasDied, installRows, installText, isOffJob } from './site-panel-model'
 import { SignedOn, SiteSignOn } from './site-sign-on'
 
-export interface SitePanelProps {
+interface SitePanelProps {
   token: string
   install: LabelInstall
   /** The unit's status. */

@@ -6,7 +6,7 @@ import { type } from '@/components/ui/theme'
 import { pinFrom } from './label-model'
 import { untilText } from './site-panel-model'
 
-export interface PinFieldProps {
+interface PinFieldProps {
   pin: string
   onChange: (pin: string) => void
 }
@@ -23,7 +23,7 @@ export const PinField = ({ pin, onChange }: PinFieldProps) => (
   />
 )
 
-export interface SiteSignOnProps extends PinFieldProps {
+interface SiteSignOnProps extends PinFieldProps {
   isChecking: boolean
   onUsePin: () => void
   /** Called when somebody reports as a visitor. Null where they have done so already. */
@@ -93,7 +93,7 @@ export function SiteSignOn({ pin, onChange, isChecking, onUsePin, onVisitor }: S
   )
 }
 
-export interface SignedOnProps {
+interface SignedOnProps {
   pass: SitePass | null
   guest: SiteGuest | null
   isOffJob: boolean

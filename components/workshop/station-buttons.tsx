@@ -7,7 +7,7 @@ import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, glass, radius } from '@/components/ui/theme'
 import { SCAN_WORDS, wordOf } from '@/domain/workshop/label-words'
 
-export interface StationButtonsProps {
+interface StationButtonsProps {
   actions: readonly string[]
   /** The key of the record that runs: "scan:cut". */
   busy: string | null

@@ -7,7 +7,7 @@ import { colors, fonts, spacing } from '@/components/ui/theme'
 import { initials } from '@/domain/shared/contact-words'
 import { firstName, type StationWorker } from '@/domain/workshop/station-rules'
 
-export interface WorkerChipsProps {
+interface WorkerChipsProps {
   workers: readonly StationWorker[]
   /** The worker whose scans come next. */
   selected: StationWorker | null

@@ -38,7 +38,7 @@ export function useLive<T>(load: () => Promise<T | null>, of: string) {
   }
 }
 
-export interface LiveCardProps<T> {
+interface LiveCardProps<T> {
   load: () => Promise<T | null>
   /** The ids that it is about. */
   of: string
@@ -70,7 +70,7 @@ export const Pending = () => (
   </View>
 )
 
-export interface ShellProps {
+interface ShellProps {
   onPress?: () => void
   children: ReactNode
   /** Buttons of the card. They stand outside what `onPress` answers to, so that a screen reader finds each of them. */
@@ -100,7 +100,7 @@ export function Shell({ onPress, children, foot }: ShellProps) {
   )
 }
 
-export interface EyebrowProps {
+interface EyebrowProps {
   icon: IconName
   label: string
   right?: ReactNode
@@ -124,7 +124,7 @@ export const Avatar = ({ name }: { name: string }) => (
   </View>
 )
 
-export interface ReachOutProps {
+interface ReachOutProps {
   /** The name of the person whom one reaches. */
   name: string
   phone?: string | null

@@ -5,7 +5,7 @@ import { ProjectCard } from '@/components/assistant/cards/project-card'
 import { TasksCard } from '@/components/assistant/cards/tasks-card'
 import type { BlockOf } from '@/domain/assistant/reply-grammar'
 
-export type PhoneCardProps = Pick<BlockOf<'phone-card'>, 'kind' | 'ids' | 'title'>
+type PhoneCardProps = Pick<BlockOf<'phone-card'>, 'kind' | 'ids' | 'title'>
 
 /** A small live view of a record that the assistant named, with what can be done about it on a phone. */
 export function PhoneCard({ kind, ids, title }: PhoneCardProps) {

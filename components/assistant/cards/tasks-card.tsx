@@ -14,7 +14,7 @@ import { colors, type } from '@/components/ui/theme'
 import { useRights } from '@/components/ui/withheld'
 import { localDay } from '@/domain/shared/days'
 
-export interface TasksCardProps {
+interface TasksCardProps {
   ids: string[]
   title: string | null
 }
