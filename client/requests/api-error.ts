@@ -68,6 +68,7 @@ const NO_ACCESS = "You don't have access to this."
 const OUR_FAULT = 'Something went wrong on our side. Try again in a minute.'
 export const UNREADABLE = 'Tarnel gave an answer that this phone could not read. Try again in a minute.'
 
+export const NO_ROOM = 'There is no room left on this phone. Make some, then try again.'
 const DEVICE_FAILED = "This phone couldn't do that. Try again, or close the app and open it anew."
 
 /** What a browser or the phone itself fails with is written for developers. Expo's errors have such a code. */
@@ -77,10 +78,7 @@ const isOfDevice = (failure: unknown): boolean =>
 
 /** What databases, parsers and engines say to developers, and what it means to a person. The first that fits counts. */
 const TECHNICAL: readonly (readonly [RegExp, string])[] = [
-  [
-    /exceeded the quota|ENOSPC|no space left|disk is full/i,
-    'There is no room left on this phone. Make some, then try again.',
-  ],
+  [/exceeded the quota|QuotaExceeded|ENOSPC|no space left|disk is full/i, NO_ROOM],
   [/duplicate key value/i, 'This is there already.'],
   [/row-level security|permission denied for|insufficient_privilege/i, NO_ACCESS],
   // An address may hold any text in place of an id.

@@ -233,6 +233,8 @@ test('a photo that the browser has no room for stays in its form when another ta
   const buffer = Buffer.concat([photo.buffer, Buffer.alloc(3_000_000, 7)])
   await (await camera).setFiles({ ...photo, buffer })
   await page.getByLabel('Remove this photo').waitFor()
+  // Whoever took it can still send it.
+  await page.getByText('No room left on this phone').waitFor()
   await page.waitForFunction(() => Object.keys(localStorage).some((key) => key.endsWith('capture ')))
   const other = await page.context().newPage()
   await other.goto(page.url())
