@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native'
 import type { PhotoFile } from '@/client/photos'
 import type { SiteGuest } from '@/client/site-pass-store'
+import { useForm } from '@/components/forms/use-form'
 import { Button, Card, Field, FilterPills, Rule, SectionLabel } from '@/components/ui'
 import { colors, type } from '@/components/ui/theme'
 import { counted } from '@/domain/shared/texts'
@@ -55,7 +56,7 @@ const Note = ({ caption, body, photos = 0 }: { caption: string; body: string; ph
   </View>
 )
 
-export interface NoteValues {
+interface NoteValues {
   kind: NoteKind
   text: string
   photos: readonly PhotoFile[]
@@ -66,6 +67,27 @@ export interface NoteValues {
 }
 export const NO_NOTE: NoteValues = { kind: 'note', text: '', photos: [], copy: null, writer: null }
 const MOST_PHOTOS = 4
+
+export const noteOn = (token: string): string => `note on ${token}`
+
+/** The note that is written on a label. `copy` and `who`: what it is about, and whose it is, if it begins now. */
+export function useSiteNote(token: string, copy: number | null, who: SiteGuest | null) {
+  const form = useForm(noteOn(token), NO_NOTE)
+  const about = form.values.copy ?? copy
+  const writer = form.values.writer ?? who
+  return {
+    ...form,
+    about,
+    writer,
+    isOthers: who !== null && writer?.name !== who.name,
+    write: (change: (now: NoteValues) => Partial<NoteValues>) =>
+      form.change((now) => {
+        const next = { ...now, ...change(now) }
+        const isBegun = next.text !== '' || next.photos.length > 0
+        return { ...next, copy: isBegun ? about : null, writer: isBegun ? writer : null }
+      }),
+  }
+}
 
 const KINDS = Object.entries(NOTE_KIND_WORDS).map(([id, label]) => ({ id: id as NoteKind, label }))
 
