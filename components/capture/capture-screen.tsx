@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { FlatList, StyleSheet, Text, View } from 'react-native'
 import { choosePhotos, pickFromLibrary, takePhoto } from '@/client/photos'
 import { captureButton, paperCaption } from '@/components/capture/capture-model'
-import type { CaptureParams } from '@/components/capture/captured'
+import { type CaptureParams, isNoted } from '@/components/capture/captured'
 import { DropZone } from '@/components/capture/drop-zone'
 import { EntryConfirm } from '@/components/capture/entry-confirm'
 import { FormPage } from '@/components/capture/form-page'
@@ -128,7 +128,8 @@ function CaptureForm({ capture, openedFor }: PartProps & { openedFor: string | n
             )}
           </>
         }
-        ListFooterComponent={isBelowPapers && !withheld ? <Details capture={capture} /> : null}
+        // What was noted before stays in sight.
+        ListFooterComponent={isBelowPapers && (!withheld || isNoted(form)) ? <Details capture={capture} /> : null}
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={[styles.page, lacksJob && styles.aboveLack]}
       />

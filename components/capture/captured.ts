@@ -45,7 +45,8 @@ export type Captured = typeof EMPTY_CAPTURE
 
 export const isTypedIn = ({ typed }: Captured): boolean => Object.keys(typed).length > 0
 
-const isNoted = ({ note, location, severity }: Captured): boolean => note !== '' || location !== '' || severity !== null
+export const isNoted = ({ note, location, severity }: Captured): boolean =>
+  note !== '' || location !== '' || severity !== null
 
 /** Photos alone are of whatever kind is chosen. */
 export const hasWords = (captured: Captured): boolean => isNoted(captured) || isTypedIn(captured)
