@@ -176,6 +176,21 @@ test('a token that can not be renewed is used for as long as it holds', async ()
   await endSession()
 })
 
+test('with an old token too, whoever asks for something when the signal is back has it within seconds', async () => {
+  const session = { access_token: 'old', refresh_token: 'r', expires_at: 1, user: { id: 'sam' } }
+  // biome-ignore lint/complexity/useLiteralKeys: only the client knows where its session lies
+  await secureSessionStorage.setItem(supabase.auth['storageKey'], JSON.stringify(session))
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  expect(await accessToken().catch(errorMessage)).toBe(NO_CONNECTION)
+  await vi.advanceTimersByTimeAsync(14_000)
+  vi.stubGlobal('fetch', async () => Response.json({ ...session, access_token: 'new', expires_in: 3_600 }))
+  const heard = vi.fn()
+  accessToken().then(heard, heard)
+  await vi.advanceTimersByTimeAsync(3_000)
+  await endSession()
+  expect(heard).toHaveBeenCalledWith('new')
+})
+
 test('a token that other tabs have renewed twice while this one slept is not sent any more', async () => {
   const store = (refresh_token: string, expires_at: number) => {
     const tokens = { access_token: `token ${refresh_token}`, refresh_token }

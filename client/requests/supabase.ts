@@ -107,7 +107,14 @@ async function sendWithToken(input: RequestInfo | URL, init?: RequestInit): Prom
   return timedFetch(input, { ...init, headers })
 }
 
-async function send(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
+/**
+ * A renewal that fails is tried again here, for as long as the client would do it. Its own pauses grow to 13 seconds, and
+ * whoever asks for something in one of them, where the signal is back, would wait until it is over.
+ */
+const RENEWED_FOR_MS = 30_000
+const LONGEST_PAUSE_MS = 3_000
+
+async function send(input: RequestInfo | URL, init?: RequestInit, began = Date.now(), pause = 200): Promise<Response> {
   const address = addressOf(input)
   try {
     if (await isSentAsNobody(address, init?.headers)) throw new TypeError(NO_CONNECTION)
@@ -120,8 +127,11 @@ async function send(input: RequestInfo | URL, init?: RequestInit): Promise<Respo
     if (await isNotRenewedYet(address, answer)) throw new TypeError(NO_CONNECTION)
     return answer.ok && address.includes('/auth/v1/token') ? await byOwnClock(answer) : answer
   } catch (failure) {
-    if (isRenewal(address)) notRenewed.tell()
-    throw isTriedAgain(init?.headers) ? lastFailure(failure) : failure
+    if (!isRenewal(address)) throw isTriedAgain(init?.headers) ? lastFailure(failure) : failure
+    notRenewed.tell()
+    if (Date.now() - began >= RENEWED_FOR_MS) throw failure
+    await new Promise((resolve) => setTimeout(resolve, pause))
+    return send(input, init, began, Math.min(2 * pause, LONGEST_PAUSE_MS))
   }
 }
 
@@ -132,7 +142,7 @@ const FIRST_ASKED = 'x-first-asked'
  * Where the service of the database is busy, the client asks again by itself, half a minute later: each question says when
  * it was asked first.
  */
-const sendForAsker: typeof send = (input, init) => {
+const sendForAsker: typeof fetch = (input, init) => {
   // The next person may wait for the same renewal, and signs in by the same address.
   if (addressOf(input).includes('/auth/v1/token')) return send(input, init)
   const headers = new Headers(init?.headers)
