@@ -59,7 +59,7 @@ test.each([true, false])(
     const { job, order } = await completedOrder()
     await firm.admin.from('cost_entries').update({ paid_at: '2026-03-08' }).eq('work_order_id', order.id)
     const saved = await save('supplier_invoice', job, names ? { work_order_id: order.id } : {})
-    expect(saved).toMatchObject({ held: true, message: expect.stringMatching(/If it is a copy, void it/) })
+    expect(saved).toMatchObject({ held: true, message: expect.stringMatching(/a copy of .* PO-7-001 .*, void it/) })
   },
 )
 

@@ -96,6 +96,6 @@ export async function holdFor(context: FirmCall['context'], bill: BillRow): Prom
   const job = checked(await context.db.from('projects').select('name').eq('id', of.project_id).maybeSingle())
   return hold(
     possibleDuplicateHold(of, why, { jobName: job?.name }),
-    'If it is a copy, void it on Job Costs; if not, mark it there as not a duplicate.',
+    `If it is a copy of ${billWords(of)}, void it on Job Costs; if not, mark it there as not a duplicate.`,
   )
 }
