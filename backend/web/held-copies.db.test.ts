@@ -53,6 +53,19 @@ test.each(['INV-77', ''])(
   },
 )
 
+test('of two completed orders of one amount each stands in for one of two bills', async () => {
+  const { job, order } = await completedOrder()
+  const { assignee_type, assignee_id, value } = order
+  const like = { assignee_type, assignee_id, value, status: 'issued' } as const
+  const { id } = await firm.add('work_orders', { project_id: job.id, po_number: 'PO-7-002', ...like })
+  await updateWorkOrder(firm.as('owner'), id, { status: 'completed' })
+  for (const invoice_number of ['INV-77', 'INV-78']) await save('supplier_invoice', job, { invoice_number })
+  for (const reopened of [order.id, id]) {
+    await updateWorkOrder(firm.as('owner'), reopened, { status: 'in_progress' })
+    expect((await costs()).filter((cost) => !isPossibleDuplicate(cost))).toHaveLength(2)
+  }
+})
+
 test.each([true, false])(
   'what is paid as the cost of an order is not paid as its bill (which names the order: %s)',
   async (names) => {

@@ -55,12 +55,16 @@ async function loadRecorded({ db, orgId }: FirmCall['context'], bill: BillRow) {
 
 async function findCopied(context: FirmCall['context'], bill: BillRow) {
   const recorded = await loadRecorded(context, bill)
+  // Of two orders of one amount each stands in for one of two bills.
+  const isWaitedFor = ({ id }: BillRow) => recorded.some(({ duplicate_of }) => duplicate_of === id)
   // What a completed order has posted only stands in for its bill, and makes way for one that names the order. Once it is
   // paid, so is the bill.
-  const posted = recorded.filter(
-    ({ source, work_order_id, paid_at }) =>
-      source === 'work_order' && (!bill.work_order_id || (work_order_id === bill.work_order_id && paid_at)),
-  )
+  const posted = recorded
+    .filter(
+      ({ source, work_order_id, paid_at }) =>
+        source === 'work_order' && (!bill.work_order_id || (work_order_id === bill.work_order_id && paid_at)),
+    )
+    .sort((one, other) => Number(isWaitedFor(one)) - Number(isWaitedFor(other)))
   // A bill that waits for that is compared like any other. Else its second copy waits too, and both count once the order is
   // reopened.
   const isWaiting = ({ duplicate_of }: BillRow) => posted.some(({ id }) => id === duplicate_of)
