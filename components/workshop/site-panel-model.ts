@@ -36,12 +36,6 @@ export const isLogged = ({ progress }: LabelInstall, copy: number): boolean =>
 export const firstCopy = (install: LabelInstall): number | null =>
   install.copy && !isLogged(install, install.copy) ? install.copy : (install.progress.open[0] ?? null)
 
-/** The copy to log after `logged`. One that needs rework is still open. */
-export function nextCopy({ progress }: LabelInstall, logged: number | null, outcome: InstallOutcome): number | null {
-  const open = outcome === 'requires_rework' ? progress.open : progress.open.filter((copy) => copy !== logged)
-  return open[0] ?? null
-}
-
 export const copies = (install: LabelInstall): { copy: number; logged: boolean }[] =>
   Array.from({ length: install.qty }, (_, at) => ({ copy: at + 1, logged: isLogged(install, at + 1) }))
 
