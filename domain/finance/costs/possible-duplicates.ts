@@ -83,7 +83,7 @@ function datedWithin(one: BillRow, other: BillRow, days: number): boolean {
   return Math.abs(apart) <= days * DAY_MS
 }
 
-const amountsWithin = (one: BillRow, other: BillRow, dollars: number): boolean =>
+export const amountsWithin = (one: BillRow, other: BillRow, dollars: number): boolean =>
   Math.abs(wholeCents(billAmount(one.amount)) - wholeCents(billAmount(other.amount))) <= wholeCents(dollars)
 
 export const differentXeroBillsAreOne = (one: BillRow, other: BillRow): boolean =>
