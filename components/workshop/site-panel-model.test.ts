@@ -9,8 +9,8 @@ const install = (copy: number | null = null): LabelInstall => ({
   progress: { done: 1, of: 3, open: [2, 3], spots: [{ spot: 1 }], complete: false },
 })
 
-test('the copy to log is the one on the label, unless it is in', () => {
-  expect([firstCopy(install(3)), firstCopy(install(1)), firstCopy(install())]).toEqual([3, 2, 2])
+test('the panel begins with the copy of the label, also once it is in, else with the first that is open', () => {
+  expect([firstCopy(install(3)), firstCopy(install(1)), firstCopy(install())]).toEqual([3, 1, 2])
   expect(copies(install()).filter(({ logged }) => logged)).toEqual([{ copy: 1, logged: true }])
 })
 

@@ -32,9 +32,8 @@ export const isOffJob = (pass: SitePass, token: string): boolean =>
 export const isLogged = ({ progress }: LabelInstall, copy: number): boolean =>
   progress.spots.some(({ spot }) => spot === copy)
 
-/** The copy that the label was printed for, unless it is in. */
-export const firstCopy = (install: LabelInstall): number | null =>
-  install.copy && !isLogged(install, install.copy) ? install.copy : (install.progress.open[0] ?? null)
+/** The copy that the label was printed for, also once it is in: whatever is said there is about it. */
+export const firstCopy = ({ copy, progress }: LabelInstall): number | null => copy ?? progress.open[0] ?? null
 
 export const copies = (install: LabelInstall): { copy: number; logged: boolean }[] =>
   Array.from({ length: install.qty }, (_, at) => ({ copy: at + 1, logged: isLogged(install, at + 1) }))
