@@ -1,5 +1,5 @@
 import { connectorTable, lightestConnector } from '@/domain/frame/bracing/connectors'
-import { anchorPositions, heaviestPull, SAME_ANCHOR } from '@/domain/frame/bracing/plate-anchors'
+import { anchorPositions, heaviestPulls, SAME_ANCHOR } from '@/domain/frame/bracing/plate-anchors'
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { bottomPlateUse, pullsOnPlates, sharedAt } from '@/domain/frame/design/roof-loads/lifted-plates'
 import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
@@ -62,10 +62,9 @@ function closeEnough(
 }
 
 /** Those that a person chose stay. */
-function strongEnough(panel: FramePanel, row: PanelAnchors, { spec, wind }: DesignPass): PanelAnchors {
+function strongEnough(row: PanelAnchors, pull = 0, { spec, wind }: DesignPass): PanelAnchors {
   const connectors = connectorTable(spec.tieDown?.connectors)
   const connector = connectors.get(row.connector)
-  const pull = heaviestPull(panel, row)
   if (!connector || connector.key === spec.tieDown?.anchor || connector.capacityKN >= pull) return row
   const need = { use: connector.use, material: spec.material, cyclonic: wind.cyclonic }
   const stronger = lightestConnector(connectors, need, pull)
@@ -73,9 +72,14 @@ function strongEnough(panel: FramePanel, row: PanelAnchors, { spec, wind }: Desi
 }
 
 export function platesThatHold(pass: DesignPass, anchors: readonly PanelAnchors[]): PanelAnchors[] {
-  const lifted = [...pullsOnPlates(pass)].map(([panel, pulls]) => [panel, sharedAt([0, panel.length], pulls)] as const)
-  return anchors.map((row) => {
-    const [panel, pulls] = lifted.find(([{ label }]) => label === row.panel) ?? []
-    return panel && pulls ? strongEnough(panel, closeEnough(panel, row, pulls, pass), pass) : row
+  const lifted = new Map([...pullsOnPlates(pass)].map(([panel, pulls]) => [panel.label, { panel, pulls }]))
+  const alone = anchors.map((row) => {
+    const { panel, pulls } = lifted.get(row.panel) ?? {}
+    if (!panel || !pulls) return row
+    const close = closeEnough(panel, row, sharedAt([0, panel.length], pulls), pass)
+    return strongEnough(close, heaviestPulls([panel], [close]).get(row.panel), pass)
   })
+  // Issued frames rely on what each panel holds alone. What hangs over an opening at its end, the next one holds too.
+  const together = heaviestPulls(pass.panels, alone)
+  return alone.map((row) => (lifted.has(row.panel) ? strongEnough(row, together.get(row.panel), pass) : row))
 }

@@ -97,6 +97,13 @@ test.each<[string, [offset: number, width: number] | null, Partial<FrameSpec>, s
   expect([first?.connector, first?.positions]).toEqual([connector, positions])
 })
 
+test('what hangs over a wide door at the end of a panel, the next one holds too', () => {
+  const door = { id: 'd', wall: 'N', offset: 1200, w: 2700, h: 2100, sill: 0, kind: 'door' as const }
+  const { anchors } = tied({ site: { windClass: 'N2' } }, { subfloor: 'posts-and-bearers' }, [door]).tieDown
+  const alongWall = anchors.filter(({ wallId }) => wallId === 'N').map(({ connector: key }) => key)
+  expect(alongWall).toEqual(['plate-bolt-m12', 'plate-strap', 'plate-nails'])
+})
+
 test('anchors closer than anybody can set them are refused, and a spacing of nothing is none', () => {
   const anchored = (anchorMaxSpacing: number) => tied({ tieDown: { anchorMaxSpacing } }).tieDown.anchors[0]?.spacing
   expect(() => anchored(0.001)).toThrow("Bottom-plate anchors can't stand at 0.001mm centres")
