@@ -56,6 +56,7 @@ export function useInstallLog(token: string, install: LabelInstall, by = '') {
     /** It was logged, also if this is not what was logged of it. */
     isIn: isLogged(install, copy ?? 1),
     isEmpty: form.isEmpty,
+    isTried: form.firstSent !== null,
     send: form.send,
     throwAway: async () => {
       if (await isSureToThrowAway()) form.clear()
@@ -92,9 +93,8 @@ export function InstallLog({ install, log, sending, busy, onLog }: InstallLogPro
   const { copy, outcome, note, photos } = log
   const lacksPhoto = outcome === 'installed' && photos.length === 0
   const lacksNote = outcome !== 'installed' && note.trim() === ''
-  /** Nothing more can be logged of it. */
-  const isDone = log.isIn && log.isEmpty
-  const isFixed = sending || isDone
+  /** Of a copy that is in, only what got no answer can be sent again. */
+  const isDone = log.isIn && !log.isTried
   return (
     <View>
       <SectionLabel>log install</SectionLabel>
@@ -121,8 +121,8 @@ export function InstallLog({ install, log, sending, busy, onLog }: InstallLogPro
             <Choice
               key={one}
               label={OUTCOMES[one].button}
-              selected={one === outcome && !isDone}
-              disabled={isFixed}
+              selected={one === outcome}
+              disabled={sending}
               onPress={() => log.pickOutcome(one)}
             />
           ))}
@@ -130,33 +130,29 @@ export function InstallLog({ install, log, sending, busy, onLog }: InstallLogPro
         <Field
           multiline
           placeholder={outcome === 'defect_logged' ? 'What is wrong with it?' : 'Anything to note (optional)'}
-          editable={!isFixed}
+          editable={!sending}
           value={note}
           onChangeText={log.write}
         />
         <View style={styles.choices}>
-          <PhotoButton first="Take photo" photos={photos} most={MOST_PHOTOS} disabled={isFixed} onAdd={log.addPhotos} />
+          <PhotoButton first="Take photo" photos={photos} most={MOST_PHOTOS} disabled={sending} onAdd={log.addPhotos} />
           <Button
             compact
             variant="accent"
             label="Log install"
             loading={sending}
-            disabled={busy || lacksPhoto || lacksNote}
+            disabled={busy || isDone || lacksPhoto || lacksNote}
             onPress={onLog}
             style={styles.submit}
           />
         </View>
-        {(isDone || lacksPhoto) && (
-          <Text style={type.caption}>
-            {isDone ? 'This copy is in. Pick another, or write a note below.' : 'Take a photo of it installed first.'}
-          </Text>
-        )}
-        {log.isIn && !isFixed && (
+        {lacksPhoto && !isDone && <Text style={type.caption}>Take a photo of it installed first.</Text>}
+        {log.isIn && !sending && (
           <View style={styles.logged}>
             <Text style={[type.caption, styles.words]}>
-              It is logged already. Whatever you changed since then can go as a note below.
+              It is logged already. Anything more can go as a note below.
             </Text>
-            <IconButton icon="close" label="Throw it away" disabled={busy} onPress={log.throwAway} />
+            {!log.isEmpty && <IconButton icon="close" label="Throw it away" disabled={busy} onPress={log.throwAway} />}
           </View>
         )}
       </Card>
