@@ -72,7 +72,8 @@ export function anchorPositions(
 
 /**
  * The most that lifts one anchor of each panel, in kN, by the panel's label. The roof over an opening hangs on its
- * jambs, so the anchors beside it take more than the spacing was found for. One may stand in the wall's next panel.
+ * jambs, so the anchors beside it take more than the spacing was found for. One may stand in the next panel: those of a
+ * wall come in their order, end to end.
  */
 export function heaviestPulls(panels: readonly FramePanel[], anchors: readonly PanelAnchors[]): Map<string, number> {
   const rows = new Map(anchors.map((row) => [row.panel, row]))

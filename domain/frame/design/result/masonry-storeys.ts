@@ -3,6 +3,7 @@ import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { storeyOf } from '@/domain/frame/design/pass/storeys'
 import { hardwareRows } from '@/domain/frame/design/result/hardware-rows'
 import { bearerSegs, designFloor } from '@/domain/frame/design/sizing/floor-framing'
+import { standsOn, wallsOf } from '@/domain/frame/design/sizing/stacked-loads'
 import { masonryWalls } from '@/domain/frame/design/walls/frame-walls'
 import type { FrameMember, FrameStorey } from '@/domain/frame/records/frame-records'
 import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
@@ -29,6 +30,18 @@ export function storeysUnder(pass: DesignPass): FrameStorey[] {
       })),
     )
     .filter(({ extSegs }) => extSegs.length > 0)
+}
+
+/** The walls over these storeys that stand on no other wall. What they bring down reaches no footing. */
+export function wallsOverNone(pass: DesignPass): string[] {
+  const stack = [...storeysUnder(pass), ...pass.storeys.slice(0, 1)]
+  return stack.flatMap((upper, at) => {
+    const lower = stack[at - 1]
+    if (!lower) return []
+    return wallsOf(upper)
+      .filter(({ seg }) => !wallsOf(lower).some((wall) => standsOn(seg, wall.seg)))
+      .map(({ wallId }) => `${upper.prefix}${wallId}`)
+  })
 }
 
 interface LaidFloor {

@@ -3,6 +3,7 @@ import { anchorPositions, heaviestPulls, SAME_ANCHOR } from '@/domain/frame/brac
 import type { DesignPass } from '@/domain/frame/design/pass/design-pass'
 import { bottomPlateUse, pullsOnPlates, sharedAt } from '@/domain/frame/design/roof-loads/lifted-plates'
 import type { PointLoad } from '@/domain/frame/design/roof-loads/moments'
+import { panelsUnderRoof } from '@/domain/frame/design/roof-loads/truss-heels'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import type { PanelAnchors } from '@/domain/frame/records/house-frame-design'
 
@@ -71,6 +72,15 @@ function strongEnough(row: PanelAnchors, pull = 0, { spec, wind }: DesignPass): 
   return stronger ? { ...row, connector: stronger.key } : row
 }
 
+/** `heaviestPulls` of the walls that carry trusses, also on panels too short for one: these hold what is beside them. */
+export function pullsUnderRoof(pass: DesignPass, anchors: readonly PanelAnchors[]): Map<string, number> {
+  const carrying = [...panelsUnderRoof(pass)]
+  const walls = pass.panels.filter(({ level, wallId }) =>
+    carrying.some((panel) => panel.level === level && panel.wallId === wallId),
+  )
+  return heaviestPulls(walls, anchors)
+}
+
 export function platesThatHold(pass: DesignPass, anchors: readonly PanelAnchors[]): PanelAnchors[] {
   const lifted = new Map([...pullsOnPlates(pass)].map(([panel, pulls]) => [panel.label, { panel, pulls }]))
   const alone = anchors.map((row) => {
@@ -79,7 +89,8 @@ export function platesThatHold(pass: DesignPass, anchors: readonly PanelAnchors[
     const close = closeEnough(panel, row, sharedAt([0, panel.length], pulls), pass)
     return strongEnough(close, heaviestPulls([panel], [close]).get(row.panel), pass)
   })
-  // Issued frames rely on what each panel holds alone. What hangs over an opening at its end, the next one holds too.
-  const together = heaviestPulls(pass.panels, alone)
-  return alone.map((row) => (lifted.has(row.panel) ? strongEnough(row, together.get(row.panel), pass) : row))
+  // What hangs over an opening at the end of a panel, the next one holds too. The first still holds all of it: its
+  // anchors may stand on a certified drawing, and no certificate would tell that they got weaker.
+  const together = pullsUnderRoof(pass, alone)
+  return alone.map((row) => strongEnough(row, together.get(row.panel), pass))
 }

@@ -97,11 +97,14 @@ test.each<[string, [offset: number, width: number] | null, Partial<FrameSpec>, s
   expect([first?.connector, first?.positions]).toEqual([connector, positions])
 })
 
-test('what hangs over a wide door at the end of a panel, the next one holds too', () => {
-  const door = { id: 'd', wall: 'N', offset: 1200, w: 2700, h: 2100, sill: 0, kind: 'door' as const }
-  const { anchors } = tied({ site: { windClass: 'N2' } }, { subfloor: 'posts-and-bearers' }, [door]).tieDown
-  const alongWall = anchors.filter(({ wallId }) => wallId === 'N').map(({ connector: key }) => key)
-  expect(alongWall).toEqual(['plate-bolt-m12', 'plate-strap', 'plate-nails'])
+test.each([
+  ['', 1200, [], ['plate-bolt-m12', 'plate-strap', 'plate-nails']],
+  [', also a short one between two trusses', 800, [735], ['plate-strap', 'plate-bolt-m12']],
+])('what hangs over a wide door at the end of a panel, the next one holds too%s', (_, offset, joints, expected) => {
+  const door = { id: 'd', wall: 'N', offset, w: 2700, h: 2100, sill: 0, kind: 'door' as const }
+  const spec = { site: { windClass: 'N2' as const }, overrides: { walls: { N: { joints } } } }
+  const { anchors } = tied(spec, { subfloor: 'posts-and-bearers' }, [door]).tieDown
+  expect(anchors.filter(({ wallId }) => wallId === 'N').map(({ connector: key }) => key)).toEqual(expected)
 })
 
 test('anchors closer than anybody can set them are refused, and a spacing of nothing is none', () => {
