@@ -110,8 +110,8 @@ function adviceOnAccount(owed: Recorded, bill: BillRow): string | undefined {
   const found = isForAll ? others : same
   if (found.length === 0) return
   const names = found.map((other) => other.invoice_number || dollarText(Number(other.amount))).join(', ')
-  const missing = isForAll ? ' and record only what is missing' : ''
-  return `This supplier is owed for ${names} too. If that is the same money, void this one on Job Costs${missing}, or it is paid twice.`
+  const way = isForAll ? 'void this one on Job Costs and record only what is missing' : 'void one of them on Job Costs'
+  return `This supplier is owed for ${names} too. If that is the same money, ${way}, or it is paid twice.`
 }
 
 /** A completed order counts until its bill names it, whatever that comes to. */
