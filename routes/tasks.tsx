@@ -1,5 +1,5 @@
 import { type Href, router } from 'expo-router'
-import { useMemo, useRef, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import { SectionList, StyleSheet, Text, View } from 'react-native'
 import { showAlert } from '@/client/platform/dialogs'
 import { haptics } from '@/client/platform/haptics'
@@ -57,12 +57,12 @@ interface BoardProps {
 function Board({ from, read, isOfJob }: BoardProps) {
   const [whose, setWhose] = useState<Whose>(isOfJob ? 'all' : 'mine')
   const [chip, setChip] = useState<TaskChip>('all')
-  const { ticked, complete } = useTicks(from)
+  const { board, drawn, complete } = useTicks(from, read)
   const mayTick = useRights()('tasks.edit')
 
-  const board = useMemo(() => withoutTasks(read, ticked), [read, ticked])
-  const [page, withTicked] = whose === 'mine' ? [board.mine, read.mine] : [board.everyone, read.everyone]
-  const sections = useMemo(() => taskSections(withTicked.tasks, chip), [withTicked, chip])
+  const [page, rows] = whose === 'mine' ? [board.mine, drawn.mine] : [board.everyone, drawn.everyone]
+  const open = useMemo(() => new Set(page.tasks.map(({ id }) => id)), [page])
+  const sections = useMemo(() => taskSections(rows.tasks, chip), [rows, chip])
   const counts = countTaskChips(page.tasks)
   useMoves(
     sections.flatMap(({ title, data }) => [title, ...data.map(({ id }) => id)]),
@@ -94,7 +94,7 @@ function Board({ from, read, isOfJob }: BoardProps) {
       renderSectionHeader={({ section: { title, data } }) => (
         <SectionLabel>
           <Text style={title === 'overdue' && { color: colors.dangerFg }}>
-            {`${title} · ${data.filter(({ id }) => !ticked.has(id)).length}`}
+            {`${title} · ${data.filter(({ id }) => open.has(id)).length}`}
           </Text>
         </SectionLabel>
       )}
@@ -103,7 +103,7 @@ function Board({ from, read, isOfJob }: BoardProps) {
           <TaskLine
             task={item}
             isOfJob={isOfJob}
-            isTicked={ticked.has(item.id)}
+            isTicked={!open.has(item.id)}
             onTick={mayTick ? () => complete(item) : undefined}
           />
         </GroupRow>
@@ -123,37 +123,40 @@ function Board({ from, read, isOfJob }: BoardProps) {
   )
 }
 
-const STILL_MS = 2_000
+/** Longer than most people take from one tick to the next. */
+const CLOSE_UP_MS = 5_000
 
 /**
- * A ticked task is off the board before the request is sent, so that the next one can be ticked at once. Its room stays
- * until nobody has ticked any for a while, or a finger that goes on would meet the task after the next. The board that was
- * read keeps it until then: should the tick fail, the task stands where it stood.
+ * A ticked task is off the board before the request is sent, so that the next one can be ticked at once. The board that
+ * was read keeps it until then: should the tick fail, the task stands where it stood.
+ *
+ * What is drawn keeps its places until nobody has ticked for a while, or the next tap would meet another task.
  */
-function useTicks(board: Load<TaskBoard | null>) {
+function useTicks(from: Load<TaskBoard | null>, read: TaskBoard) {
   const [ticked, setTicked] = useState<ReadonlySet<string>>(new Set())
-  const tickedAt = useRef(0)
+  const board = useMemo(() => withoutTasks(read, ticked), [read, ticked])
+  const [before, setBefore] = useState<TaskBoard | null>(null)
 
-  const untilStill = async (): Promise<void> => {
-    const left = tickedAt.current + STILL_MS - performance.now()
-    if (left > 0) await new Promise((resolve) => setTimeout(resolve, left)).then(untilStill)
-  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each tick starts the time anew
+  useEffect(() => {
+    const timer = setTimeout(() => setBefore(null), CLOSE_UP_MS)
+    return () => clearTimeout(timer)
+  }, [ticked])
 
   const complete = async (task: PhoneTask) => {
+    setBefore(before ?? board)
     setTicked((others) => new Set(others).add(task.id))
-    tickedAt.current = performance.now()
     haptics.tap()
     try {
       await tasksApi.setStatus(task, 'done', seenTask(task))
-      await untilStill()
-      board.show((read) => withoutTasks(read as TaskBoard, new Set([task.id])))
+      from.show((shown) => withoutTasks(shown as TaskBoard, new Set([task.id])))
     } catch (failure) {
       showAlert("Couldn't tick that off", errorMessage(failure))
     } finally {
       setTicked((others) => new Set([...others].filter((id) => id !== task.id)))
     }
   }
-  return { ticked, complete }
+  return { board, drawn: before ?? board, complete }
 }
 
 interface TaskLineProps {
