@@ -151,6 +151,8 @@ function useTicks(from: Load<TaskBoard | null>, read: TaskBoard) {
       await tasksApi.setStatus(task, 'done', seenTask(task))
       from.show((shown) => withoutTasks(shown as TaskBoard, new Set([task.id])))
     } catch (failure) {
+      // A colleague may have changed it: it stands there as it is now.
+      setBefore(null)
       showAlert("Couldn't tick that off", errorMessage(failure))
     } finally {
       setTicked((others) => new Set([...others].filter((id) => id !== task.id)))

@@ -199,8 +199,15 @@ test('a ticked task is gone at once, and back in its place when that fails', asy
   const titles = () => screen.getAllByText(/Order tiles|Book crane/).map((text) => text.textContent)
   expect(titles()).toEqual(['Order tiles', 'Book crane'])
 
-  tick('Order tiles')
+  await firm.admin.from('project_tasks').update({ title: 'Book the crane' }).eq('title', 'Book crane')
   tick('Book crane')
+  await screen.findByText(/^Somebody has changed this task meanwhile/)
+  press('OK')
+  // At once, and not when the rows close up.
+  await screen.findByText('Book the crane', {}, { timeout: 3_000 })
+
+  tick('Order tiles')
+  tick('Book the crane')
   screen.getByText('Nothing assigned to you')
   await waitFor(async () => {
     const { data } = await firm.admin.from('project_tasks').select('status')
