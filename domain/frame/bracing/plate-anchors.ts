@@ -91,6 +91,9 @@ export function heaviestPulls(panels: readonly FramePanel[], anchors: readonly P
       length += panel.length
     }
     const beside = placed.filter(({ x }) => !wide.some(({ from, to }) => x > from && x < to))
+    // Beside a door as wide as its wall there is no room for any.
+    const loose = placed.length > 0 ? [] : wall.filter(({ label }) => (rows.get(label)?.upliftKNm ?? 0) > 0)
+    for (const { label } of loose) heaviest.set(label, Number.POSITIVE_INFINITY)
     for (const [index, { x, row }] of beside.entries()) {
       const [before, after] = [beside[index - 1], beside[index + 1]]
       const share = (before ? (x - before.x) / 2 : x) + (after ? (after.x - x) / 2 : length - x)
