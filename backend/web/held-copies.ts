@@ -19,6 +19,7 @@ import { totalOf } from '@/domain/finance/totals'
 import { daysBetween } from '@/domain/shared/days'
 import { pagedById } from '@/domain/shared/paged-reads'
 import type { Tables } from '@/domain/shared/tables'
+import { counted } from '@/domain/shared/texts'
 
 /**
  * One paper bill is photographed by two people, or twice by one. The second copy is held until somebody keeps one of the
@@ -111,7 +112,8 @@ function adviceOnAccount(owed: Recorded, bill: BillRow): string | undefined {
   if (found.length === 0) return
   const names = found.map((other) => other.invoice_number || dollarText(Number(other.amount))).join(', ')
   const way = isForAll ? 'void this one on Job Costs and record only what is missing' : 'void one of them on Job Costs'
-  return `This supplier is owed for ${names} too. If that is the same money, ${way}, or it is paid twice.`
+  const what = counted(found.length, bill.source === 'receipt' ? 'bill' : 'receipt')
+  return `This supplier is owed for ${what} too (${names}). If that is the same money, ${way}, or it is paid twice.`
 }
 
 /** A completed order counts until its bill names it, whatever that comes to. */
