@@ -3,7 +3,7 @@ import type { DeckBrief } from '@/domain/outdoor/decks/deck-brief'
 import { addClosingMessages } from '@/domain/outdoor/decks/deck-closing-messages'
 import type { DeckDraft } from '@/domain/outdoor/decks/deck-draft'
 import { checkFloorMember } from '@/domain/outdoor/decks/deck-member-checks'
-import type { DeckBalustrade, DeckFooting } from '@/domain/outdoor/decks/deck-record'
+import type { DeckBalustrade, DeckFooting, DeckStair } from '@/domain/outdoor/decks/deck-record'
 import { deckMember, unframedDeck } from '@/tests/decks'
 
 const SITE = { siteClass: 'A', windClass: 'N2' }
@@ -21,6 +21,17 @@ const GUM =
 test('a plain deck', () => {
   expect(closed({})).toEqual({ engineer: [], warnings: [], notes: [GUM, 'Advice.'] })
   expect(closed({}, { notes: ['Advice.'] }).notes).toEqual(['Advice.', GUM])
+})
+
+test('last, what its stairs need that is on no list', () => {
+  const stair = { key: 'S1', kind: 'straight', rise: 170, risers: 1, treads: 0, stringers: 4 } as DeckStair
+  expect(closed({}, { stairs: [stair] }).notes).toEqual([GUM, 'Advice.'])
+  expect(closed({}, { stairs: [{ ...stair, rise: 340, risers: 2, treads: 1 }] }).notes).toEqual([
+    GUM,
+    'Advice.',
+    'Stairs: footings for stringers on the ground and the fixings of the treads are on no list — order them too.',
+    expect.stringMatching(/ordered apart: stair S1 \(4 metal stringers\)\.$/),
+  ])
 })
 
 test('a site that nobody described', () => {
