@@ -55,7 +55,7 @@ const postPoints = ({ foundationInputs: { posts, groundLevel } }: HouseFrameDesi
 
 // The size of each
 
-const SMALLEST_PAD = 400
+export const SMALLEST_PAD = 400
 const PAD_STEP = 50
 const PAD_DEPTH_M = 0.3
 /** Nine tenths of the weight of concrete, in kN/m³. */
