@@ -61,6 +61,19 @@ it('plans a stair from an empty brief', () => {
 })
 
 it.each<[StairBrief, string[]]>([
+  [{ use: 'industrial' }, ['On no list: what holds each flight at its top.']],
+  [
+    { total_rise: 2800, kind: 'half', tread: { type: 'concrete-pan', nosing: 'brass' } },
+    [
+      'On no list: what holds each flight at its top, and the plate of its top riser, and the concrete of the landing, and the brass nosings.',
+    ],
+  ],
+  [{ scope: 'balustrade' }, []],
+])('names what no list of %j has', (brief, told) => {
+  expect(planned(brief).notes.filter((note) => note.startsWith('On no list'))).toEqual(told)
+})
+
+it.each<[StairBrief, string[]]>([
   [
     { total_rise: 4000 },
     ["23 risers in one flight — the NCC allows 18 per flight; add a landing (kind 'half' or 'quarter')"],

@@ -273,7 +273,7 @@ function mendCollapsedParts({ parts, warnings }: StairRun): void {
   )
 }
 
-function addNotes({ terms, notes, wallBrackets }: StairRun): void {
+function addNotes({ terms, landings, notes, wallBrackets }: StairRun): void {
   const { balustrade, finish: finished, going, kind, riser, risers, scope, tread } = terms
   const isStair = scope === 'stair'
   const { type } = balustrade
@@ -309,10 +309,13 @@ function addNotes({ terms, notes, wallBrackets }: StairRun): void {
     'Landing drawn on four posts to base plates; where the landing hangs off the building structure, delete the posts and add the hanger cleats.',
   )
   add(wallBrackets > 0, `${wallBrackets} wall rail brackets at 1200 centres — two M10 anchors each into the wall.`)
-  add(
-    isStair,
-    `On no list: what holds each flight at its top${tread.riser === 'closed' ? ', and the plate of its top riser' : ''}.`,
-  )
+  const unlisted = [
+    'what holds each flight at its top',
+    ...(tread.riser === 'closed' ? ['the plate of its top riser'] : []),
+    ...(tread.type === 'concrete-pan' && landings.length > 0 ? ['the concrete of the landing'] : []),
+    ...(tread.nosing === 'brass' ? ['the brass nosings'] : []),
+  ]
+  add(isStair, `On no list: ${unlisted.join(', and ')}.`)
   add(true, `${risers} risers at ${riser.toFixed(1)} mm, going ${going} — 2R+G = ${Math.round(2 * riser + going)}.`)
 }
 
