@@ -179,3 +179,14 @@ export function besideOldHouse(plan: FloorPlan | null, { edges }: SlabOutline): 
     'The old walls on the plan do not close round a floor, so concrete may be counted where the old house has its slab — draw its walls all round, also those that come down.',
   ]
 }
+
+/** An outer wall that is neither framed nor masonry leaves the house open: the frame counts no floor behind it. */
+export function behindGlass(plan: FloorPlan | null, { area }: Pick<FoundationLoads, 'area'>): string[] {
+  if (!plan || !area || plan.walls.some(isOldWall)) return []
+  const walls = plan.walls.filter((wall) => !isToGo(wall))
+  const enclosed = roundTo(sum(extractFaces({ ...plan, walls }).faces.map((face) => face.area)) / 1_000_000, 1)
+  if (area.areaM2 >= 0.9 * enclosed) return []
+  return [
+    `Only ${area.areaM2} of ${enclosed} m² of floor are counted: behind a glazed, shopfront or demountable outer wall, the house is taken for open, without slab or roof — draw a stud wall with windows there, or add both and their loads.`,
+  ]
+}
