@@ -37,12 +37,12 @@ const VARIATIONS = tableOf(
   3 | Lead lining to the X-ray room            | on_hold             | scope_omission       | 880  | 4650  | 0     | 18 | -12 |     | Partitions and ceilings | Waiting for the physicist's report.
   4 | Raise the slab 150 mm for flood level    | approved            | drawing_discrepancy  | 0    | 2140  | 6890  | 12 | -35 | -31 | Concrete     | Council's new overlay map, by the surveyor's letter. | 8
   4 | Outdoor shower                           | draft               | client_change        | 176  | 420   | 690   | 20 | -1  |     | Plumbing     |
-  5 | Integrated fridge panel                  | approved            | client_change        | 368  | 285   | 0     | 24 | -15 | -13 | Joinery      |
-  6 | Move the cot room wall                   | approved            | client_change        | 1056 | 640   | 2210  | 18 | -38 | -34 | Partitions and ceilings | The wall moves 900 mm towards the yard, with its door and lights.
+  5 | Integrated fridge panel                  | approved            | client_change        | 368  | 285   | 0     | 24 | -12 | 0   | Joinery      |
+  6 | Move the cot room wall                   | approved            | client_change        | 1056 | 640   | 2210  | 18 | -38 | -27 | Partitions and ceilings | The wall moves 900 mm towards the yard, with its door and lights.
   6 | Child-height basins                      | rejected            | client_change        | 0    | 1180  | 940   | 18 | -20 | -14 | Plumbing     | The centre keeps the basins that it has.
   7 | Deeper piers at the rear boundary        | absorbed            | latent_condition     | 0    | 0     | 1860  | 0  | -60 | -55 | Earthworks   |
   7 | Ceiling height 2.7 m upstairs            | approved            | client_change        | 1144 | 2960  | 1370  | 18 | -52 | -46 | Carpentry    | Taller frames, sheets and cladding to the first floor.
-  7 | Butler's pantry instead of study nook    | submitted_to_client | client_change        | 2208 | 1740  | 1120  | 20 | -7  |     | Joinery      | With sink, open shelves and a bench for the coffee machine.
+  7 | Butler's pantry instead of study nook    | submitted_to_client | client_change        | 2208 | 1740  | 1120  | 20 | -11 |     | Joinery      | With sink, open shelves and a bench for the coffee machine.
   7 | Outdoor kitchen                          | draft               | client_change        | 1472 | 3980  | 2650  | 20 | -1  |     | Joinery      |
   8 | Extra cool room shelving                 | approved            | client_change        | 0    | 960   | 0     | 20 | -19 | -17 | Stainless steel and equipment |
   9 | Rewire to the new switchboard            | approved            | latent_condition     | 0    | 0     | 5310  | 15 | -44 | -39 | Electrical   | The old board had no space and no RCDs.`,
