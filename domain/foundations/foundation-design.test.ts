@@ -8,7 +8,7 @@ import type { EngineerFootingDesign } from '@/domain/frame/records/frame-setting
 import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import type { FloorPlan, PlanLevel, PlanWall } from '@/domain/plans/plan-record'
 import { moduleHouse, steelHouse, timberHouse } from '@/tests/frames'
-import { boxPlan, linePlan } from '@/tests/plans'
+import { linePlan } from '@/tests/plans'
 
 const REPORT: GroundRecord = { siteClass: 'M', basis: 'geotech', confirmedBy: 'Ana', bearingKPa: 100 }
 
@@ -127,15 +127,18 @@ describe('what is handed on', () => {
     expect(strips.assumptions.at(-1)).toContain('without the slab between them')
   })
 
-  test('behind an outer wall of glass, slab and roof are missing', () => {
+  test('behind an outer wall of glass, floor is missing, and none is around a room that stands free', () => {
     const openTo = (type: PlanWall['type']) => {
-      const plan = boxPlan()
+      const plan = linePlan({
+        N: [0, 0, 8000, 0], E: [8000, 0, 8000, 6000], S: [8000, 6000, 0, 6000], W: [0, 6000, 0, 0],
+        n: [3000, 2000, 5500, 2000], e: [5500, 2000, 5500, 4500], s: [5500, 4500, 3000, 4500], w: [3000, 4500, 3000, 2000],
+      }) // biome-ignore format: a house, and a room in it
       Object.assign(plan.walls[0] ?? {}, { type })
       const { assumptions } = designFoundation(designHouseFrame(plan, { material: 'timber' }))
       return assumptions.filter((text) => text.includes('of floor are counted'))
     }
     expect(openTo('stud')).toEqual([])
-    expect(openTo('glazed')).toEqual([expect.stringMatching(/^Only 0 of 12 m²/)])
+    expect(openTo('glazed')).toEqual([expect.stringMatching(/^Only [\d.]+ of 48 m²/)])
   })
 
   test('a house without a plan', () => {
