@@ -5,7 +5,7 @@
  */
 
 /** A code that is in view may be missed in some of the camera's pictures. */
-const MISSED_MS = 1_000
+export const MISSED_MS = 1_000
 
 interface ScanMemory {
   /** Whether this read is a new scan. */

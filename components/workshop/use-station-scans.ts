@@ -4,6 +4,7 @@ import { haptics } from '@/client/platform/haptics'
 import { ApiError, errorMessage } from '@/client/requests/api-error'
 import type { LabelToken, ScanAction } from '@/domain/workshop/label-words'
 import type { StationWorker } from '@/domain/workshop/station-rules'
+import { MISSED_MS } from './scan-repeat'
 import { type StationScan, scanToast } from './station-model'
 import { useNewest } from './use-newest'
 import { useSendOnce } from './use-send-once'
@@ -19,6 +20,7 @@ export function useStationScans(station: StationHere, action: ScanAction) {
   const { workers, worker, tell } = station
   const isRecording = useNewest(false)
   const [lastToken, setLastToken] = useState<LabelToken | null>(null)
+  const lastRecordedAt = useRef(0)
   /** What somebody scanned with a pass that had run out, by worker: it is recorded once they have signed on again. */
   const unrecorded = useRef(new Map<string, Scan>())
   const sendOnce = useSendOnce('station')
@@ -31,6 +33,7 @@ export function useStationScans(station: StationHere, action: ScanAction) {
         labelsApi.scan<StationScan>(token, action, { proof, saveId }),
       )
       setLastToken(token)
+      lastRecordedAt.current = Date.now()
       // Whoever had it before may have passed it on.
       for (const [id, missed] of unrecorded.current) if (missed.token === token) unrecorded.current.delete(id)
       station.touch()
@@ -57,6 +60,8 @@ export function useStationScans(station: StationHere, action: ScanAction) {
   }
 
   const scan = (token: LabelToken) => {
+    // It was recorded as its worker signed on again, and still lies there.
+    if (token === lastToken && Date.now() - lastRecordedAt.current < MISSED_MS) return Promise.resolve()
     if (worker) return isRecording.read() ? undefined : record(worker, { token, action })
     haptics.warning()
     tell(workers.length > 0 ? 'Tap your name first' : 'Sign on with your PIN first', 'bad')

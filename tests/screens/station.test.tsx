@@ -102,6 +102,10 @@ test('crew sign on at a station and scan; a pass that ran out asks for the PIN, 
   await hold(DOOR)
   await screen.findByText('Hannah Weiss: sign on again with your PIN')
   expect(await records()).toBe(1)
+  // Taken away and held up again before the PIN, it is still one scan.
+  vi.setSystemTime(Date.now() + 4_000)
+  await hold(DOOR)
+  await screen.findByText('Sign on with your PIN first')
   press('Sign on')
   for (const digit of '4815') {
     vi.setSystemTime(Date.now() + 1_000)
