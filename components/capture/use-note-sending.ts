@@ -15,7 +15,7 @@ export interface Done {
   projectId: string
   projectName: string
   photos: number
-  /** It found no signal on an earlier day: it stands on that day's diary, or on today's if that one was finalised. */
+  /** It found no signal on an earlier day: it stands on that day's diary, or on today's if that one isn't open. */
   isLate: boolean
   /** The defect's photos did not upload. */
   warning: string | null
