@@ -30,7 +30,7 @@ const VARIATIONS = tableOf(
   1 | Extra power points in the study          | submitted_to_client | client_change        | 0    | 0     | 564   | 20 | -4  |     | Electrical   | Four double points and two data points.
   2 | Rock in pier holes, units 4 to 6         | approved            | latent_condition     | 0    | 0     | 7420  | 12 | -48 | -40 | Earthworks   | Extra over for 28 m of drilling in rock, by the engineer's log.
   2 | Upgrade to double glazing on the street  | approved            | client_change        | 528  | 11840 | 0     | 15 | -30 | -22 | Windows and external doors | Eight windows facing Turner Lane.
-  2 | Relocate stormwater pit                  | submitted_to_client | drawing_discrepancy  | 352  | 410   | 3180  | 15 | -6  |     | Plumbing     | The pit is drawn under unit 3's bin store.
+  2 | Relocate stormwater pit                  | submitted_to_client | drawing_discrepancy  | 352  | 410   | 3180  | 15 | -9  |     | Plumbing     | The pit is drawn under unit 3's bin store.
   2 | Letterbox bank to post standard          | draft               | scope_omission       | 264  | 1290  | 0     | 15 | -2  |     | Landscaping  |
   3 | Second compressor line                   | approved            | client_change        | 0    | 0     | 2860  | 20 | -25 | -21 | Plumbing     | From the plant cupboard to surgery 4.
   3 | After-hours core drilling                | submitted_to_client | landlord_requirement | 0    | 0     | 1940  | 15 | -5  |     | Plumbing     | The building allows drilling only after 7 pm.

@@ -36,7 +36,7 @@ export const PAPERS = tableOf(
   `
   7 | receipt         | Receipt         | Stringybark   | 880214  | 1 | Framing screws 75 mm, 4, 38.50; Builders film, 1, 64.00; Pencils, 10, 1.20
   1 | receipt         | Receipt         | Wickham       | R-55102 | 2 | Masonry bit 12 mm, 2, 21.90; Chemical anchor, 3, 34.75
-  2 | delivery docket | Delivery Docket | Tern Truss    | D48817  | 3 | Wall frames unit 5, 22, 0; Tie-down kit, 1, 0
+  2 | delivery docket | Delivery Docket | Tern Truss    | D48817  | 3 | Roof battens unit 5, 22, 0; Tie-down kit, 1, 0
   4 | delivery docket | Delivery Docket | Stringybark   | D90233  | 6 | Formply 17 mm, 24, 0; Steel pegs, 80, 0
   7 | tax invoice     | Invoice         | Boreal        | B4471   | 4 | Rough-in ground floor, 1, 6840.00; Extra points in pantry, 3, 94.00
   3 | tax invoice     | Invoice         | Polar Gum     | PG-2209 | 5 | Ductwork and diffusers, 1, 9420.00
