@@ -144,6 +144,8 @@ test('alerts: hours move with a tap, and a failed change says so', async () => {
   fireEvent.click(mute)
   press('Back')
   await waitFor(() => expect(screen.queryByText('Alerts on this phone')).toBeNull())
+  // Read only after this test, Today would ask for its rows in the next one, as nobody.
+  await screen.findByText(/, Max\.$/)
   refuse()
   await screen.findByText("Couldn't reach your alerts")
   press('OK')
