@@ -151,7 +151,7 @@ function ScanningStation({ name, action, station }: ScanningStationProps) {
     <View style={styles.station}>
       <LabelScanner
         frame={260}
-        repeatMs={3_000}
+        repeatMs={scans.repeatMs}
         torch={torch}
         paused={scans.isRecording || isSigningOn}
         reader={worker?.id}
