@@ -25,6 +25,7 @@ function frameLoads({ rlw, flw, storeysAbove, panels }: DesignPass): Map<string,
   const keys = new Set([
     ...rlw.keys(),
     ...flw.keys(),
+    ...storeysAbove.keys(),
     ...panels.map(({ level = 0, wallId }) => frameKey(level, wallId)),
   ])
   return new Map(
