@@ -38,11 +38,12 @@ function frameLoads({ rlw, flw, storeysAbove, panels }: DesignPass): Map<string,
 
 /**
  * All that the walls of a storey carry stands on the walls under them. Most that stand on one wall do so end to end, so
- * the heaviest counts and not their sum.
+ * the heaviest counts and not their sum. Between its own storeys the frame has handed it down, but not from masonry.
  */
 function handDown(pass: DesignPass, loads: Map<string, WallLoads>, upper: FrameStorey, lower: FrameStorey): void {
+  const isFramed = pass.storeys.includes(lower)
   for (const { wallId, seg } of wallsOf(lower)) {
-    const above = wallsOf(upper)
+    const above = (isFramed ? upper.walls.masonry : wallsOf(upper))
       .filter((wall) => standsOn(wall.seg, seg))
       .map((wall) => {
         const own = frameKey(upper.index, wall.wallId)
@@ -57,7 +58,7 @@ function handDown(pass: DesignPass, loads: Map<string, WallLoads>, upper: FrameS
       roof: on.roof + Math.max(...above.map(({ roof }) => roof)),
       floor: on.floor + Math.max(...above.map(({ floor }) => floor)),
       storeysAbove: Math.max(on.storeysAbove, ...above.map((from) => from.storeysAbove + 1)),
-      wallsAboveKNm: Math.max(on.wallsAboveKNm ?? 0, ...above.map(({ weight }) => weight)),
+      ...(!isFramed && { wallsAboveKNm: Math.max(on.wallsAboveKNm ?? 0, ...above.map(({ weight }) => weight)) }),
     })
   }
 }
@@ -91,7 +92,7 @@ export function foundationInputs(pass: DesignPass): FoundationInputs {
   for (const { widths } of floorsOnMasonry(pass)) {
     for (const [key, floor] of widths) carried.set(key, { ...UNLOADED, floor })
   }
-  const down = [...under, ...(framed ? [framed] : [])].reverse()
+  const down = [...under, ...storeys].reverse()
   for (const [at, lower] of down.entries()) {
     const upper = down[at - 1]
     if (upper) handDown(pass, carried, upper, lower)
