@@ -25,7 +25,6 @@ function frameLoads({ rlw, flw, storeysAbove, panels }: DesignPass): Map<string,
   const keys = new Set([
     ...rlw.keys(),
     ...flw.keys(),
-    ...storeysAbove.keys(),
     ...panels.map(({ level = 0, wallId }) => frameKey(level, wallId)),
   ])
   return new Map(
@@ -38,25 +37,29 @@ function frameLoads({ rlw, flw, storeysAbove, panels }: DesignPass): Map<string,
 
 /**
  * All that the walls of a storey carry stands on the walls under them. Most that stand on one wall do so end to end, so
- * the heaviest counts and not their sum. Between its own storeys the frame has handed it down, but not from masonry.
+ * the heaviest counts and not their sum. Between its own storeys the frame has handed this down already, but for what
+ * stands on masonry.
  */
 function handDown(pass: DesignPass, loads: Map<string, WallLoads>, upper: FrameStorey, lower: FrameStorey): void {
   const isFramed = pass.storeys.includes(lower)
   for (const { wallId, seg } of wallsOf(lower)) {
-    const above = (isFramed ? upper.walls.masonry : wallsOf(upper))
+    const above = wallsOf(upper)
       .filter((wall) => standsOn(wall.seg, seg))
       .map((wall) => {
         const own = frameKey(upper.index, wall.wallId)
         const from = loads.get(own) ?? UNLOADED
         const weight = weightOf(pass, upper, wall).kNm + (from.wallsAboveKNm ?? pass.wallsAbove.get(own) ?? 0)
-        return { ...from, weight }
+        return { ...from, weight, isHanded: isFramed && upper.walls.walls.some((framed) => framed === wall) }
       })
     if (above.length === 0) continue
+    const handed = above.filter(({ isHanded }) => isHanded)
+    const more = (width: 'roof' | 'floor') =>
+      Math.max(...above.map((from) => from[width])) - Math.max(0, ...handed.map((from) => from[width]))
     const key = frameKey(lower.index, wallId)
     const on = loads.get(key) ?? UNLOADED
     loads.set(key, {
-      roof: on.roof + Math.max(...above.map(({ roof }) => roof)),
-      floor: on.floor + Math.max(...above.map(({ floor }) => floor)),
+      roof: on.roof + more('roof'),
+      floor: on.floor + more('floor'),
       storeysAbove: Math.max(on.storeysAbove, ...above.map((from) => from.storeysAbove + 1)),
       ...(!isFramed && { wallsAboveKNm: Math.max(on.wallsAboveKNm ?? 0, ...above.map(({ weight }) => weight)) }),
     })
@@ -83,6 +86,14 @@ export function foundationInputs(pass: DesignPass): FoundationInputs {
   const under = storeysUnder(pass)
   const [ground = framed] = under
   const carried = frameLoads(withWidthsInOnePlace(pass))
+  const handAllDown = (stack: readonly FrameStorey[]) => {
+    const down = [...stack].reverse()
+    for (const [at, lower] of down.entries()) {
+      const upper = down[at - 1]
+      if (upper) handDown(pass, carried, upper, lower)
+    }
+  }
+  handAllDown(storeys)
   for (const { at, width } of heelsPastWalls(pass)) {
     const wall = framed && nearestWall(framed, at, UNDER_HEEL)
     const key = framed && wall ? frameKey(framed.index, wall) : null
@@ -92,11 +103,7 @@ export function foundationInputs(pass: DesignPass): FoundationInputs {
   for (const { widths } of floorsOnMasonry(pass)) {
     for (const [key, floor] of widths) carried.set(key, { ...UNLOADED, floor })
   }
-  const down = [...under, ...storeys].reverse()
-  for (const [at, lower] of down.entries()) {
-    const upper = down[at - 1]
-    if (upper) handDown(pass, carried, upper, lower)
-  }
+  handAllDown([...under, ...storeys.slice(0, 1)])
   const outer = new Set([...storeys, ...under].flatMap(newOuterMasonry))
   return {
     groundPlan: ground && framed ? (ground === framed ? framed.plan : withGround(ground.plan, framed.plan)) : null,
