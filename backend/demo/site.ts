@@ -239,7 +239,7 @@ const DEFECTS = tableOf(
   2 | closed    | minor    | Concrete          | Driveway            | Honeycombing at the kerb                               | -15 | org_inspection        | Kerb & Castle
   5 | open      | minor    | Tiling            | Splashback          | Grout colour doesn't match the sample                  | 3   | client
   6 | open      | critical | Glazing           | Playroom            | Temporary panel not safety glass                       | 0   | independent_inspector
-  6 | rectified | minor    | Joinery           | Nappy change        | Sharp edge under the bench                             | -2  | org_inspection
+  6 | rectified | minor    | Joinery           | Nappy change        | Sharp edge under the temporary bench                   | -2  | org_inspection
   20 | closed   | minor    | Carpentry         | Pergola             | Bolt heads not painted                                 | -50 | client
   21 | rectified | major   | Stainless Steel   | Bakery              | Canopy drips over the proving racks                    | -3  | client                | Tusk
   22 | verified | minor    | Tiling            | Shower              | Missing silicone at the niche                          | -20 | client                | Sixside`,
