@@ -169,6 +169,13 @@ test('inside a border the boards stay where an arc and a chamfer all but meet', 
   expect(boards.filter(({ role }) => role === 'field').length).toBeGreaterThan(15)
 })
 
+test('inside a border the boards stay where an opening parts a chamfer', () => {
+  const cutOuts = [{ x: 3300, z: 1950, length: 700, width: 700 }]
+  const zone = { x: 1400, length: 2850, width: 2700, chamfer: { x1z1: 1000 }, cutOuts }
+  const { boards } = designDeck({ zones: [zone], pictureFrame: true })
+  expect(boards.filter(({ role }) => role === 'field').length).toBeGreaterThan(25)
+})
+
 // Any deck
 
 /** The same numbers every time. */

@@ -89,6 +89,12 @@ const isSame = (one: PlanPoint, other: PlanPoint): boolean => Math.hypot(one[0] 
 /** Longer and wider than any zone. */
 const FAR = 100_000
 
+/** No two sides of a zone run one way: such edges are parts of one side, with an opening between them. */
+function isOnSide(one: Stretch, other: Stretch): boolean {
+  const [[x, z], [otherX, otherZ]] = [unit(one.a, one.b), unit(other.a, other.b)]
+  return Math.hypot(x - otherX, z - otherZ) < 1e-6
+}
+
 /** All that lies on the deck's side of an edge's border. */
 function pastBorder({ draft }: Decking, { a, b }: DeckEdge): PlanPoint[] {
   const [x, z] = unit(a, b)
@@ -129,8 +135,9 @@ function fieldInside(decking: Decking, edges: readonly DeckEdge[]): FramedField 
   const arc = zone.arc ? innerArc(rect, zone.arc, inset) : null
   const counted = countedField(decking, rect, arc)
   if (keepsDistance(zone, arc, inset, framed) && !framed.has('chamfer')) return { outline: counted, counted }
+  // Cut along one line twice, the field may be lost by a hair
   const outline = edges
-    .filter(isSlanting)
+    .filter((edge, index) => isSlanting(edge) && !edges.slice(0, index).some((other) => isOnSide(edge, other)))
     .reduce(
       (field, edge) => clipToConvex(field, pastBorder(decking, edge)),
       clipToConvex(zoneOutline(rect), zone.outline),
