@@ -36,12 +36,19 @@ function frameLoads({ rlw, flw, storeysAbove, panels }: DesignPass): Map<string,
 }
 
 /**
- * All that the walls of a storey carry stands on the walls under them. Most that stand on one wall do so end to end, so
- * the heaviest counts and not their sum. Between its own storeys the frame has handed this down already, but for what
- * stands on masonry.
+ * All that the walls of a storey carry stands on the walls under them, from the top storey down. Most that stand on one
+ * wall do so end to end, so the heaviest counts and not their sum. In what `frame` has of the frame's own storeys, its
+ * designer has done this already, but for what stands on masonry.
  */
-function handDown(pass: DesignPass, loads: Map<string, WallLoads>, upper: FrameStorey, lower: FrameStorey): void {
-  const isFramed = pass.storeys.includes(lower)
+function handDown(
+  pass: DesignPass,
+  loads: Map<string, WallLoads>,
+  stack: readonly FrameStorey[],
+  frame?: ReadonlyMap<string, WallLoads>,
+): void {
+  const [lower, upper] = stack
+  if (!lower || !upper) return
+  handDown(pass, loads, stack.slice(1), frame)
   for (const { wallId, seg } of wallsOf(lower)) {
     const above = wallsOf(upper)
       .filter((wall) => standsOn(wall.seg, seg))
@@ -49,19 +56,18 @@ function handDown(pass: DesignPass, loads: Map<string, WallLoads>, upper: FrameS
         const own = frameKey(upper.index, wall.wallId)
         const from = loads.get(own) ?? UNLOADED
         const weight = weightOf(pass, upper, wall).kNm + (from.wallsAboveKNm ?? pass.wallsAbove.get(own) ?? 0)
-        return { ...from, weight, isHanded: isFramed && upper.walls.walls.some((framed) => framed === wall) }
+        return { ...from, weight, handed: ('wallType' in wall && frame?.get(own)) || UNLOADED }
       })
     if (above.length === 0) continue
-    const handed = above.filter(({ isHanded }) => isHanded)
     const more = (width: 'roof' | 'floor') =>
-      Math.max(...above.map((from) => from[width])) - Math.max(0, ...handed.map((from) => from[width]))
+      Math.max(...above.map((from) => from[width])) - Math.max(...above.map(({ handed }) => handed[width]))
     const key = frameKey(lower.index, wallId)
     const on = loads.get(key) ?? UNLOADED
     loads.set(key, {
       roof: on.roof + more('roof'),
       floor: on.floor + more('floor'),
       storeysAbove: Math.max(on.storeysAbove, ...above.map((from) => from.storeysAbove + 1)),
-      ...(!isFramed && { wallsAboveKNm: Math.max(on.wallsAboveKNm ?? 0, ...above.map(({ weight }) => weight)) }),
+      ...(!frame && { wallsAboveKNm: Math.max(on.wallsAboveKNm ?? 0, ...above.map(({ weight }) => weight)) }),
     })
   }
 }
@@ -85,15 +91,9 @@ export function foundationInputs(pass: DesignPass): FoundationInputs {
   const [framed] = storeys
   const under = storeysUnder(pass)
   const [ground = framed] = under
-  const carried = frameLoads(withWidthsInOnePlace(pass))
-  const handAllDown = (stack: readonly FrameStorey[]) => {
-    const down = [...stack].reverse()
-    for (const [at, lower] of down.entries()) {
-      const upper = down[at - 1]
-      if (upper) handDown(pass, carried, upper, lower)
-    }
-  }
-  handAllDown(storeys)
+  const frame = frameLoads(withWidthsInOnePlace(pass))
+  const carried = new Map(frame)
+  handDown(pass, carried, storeys, frame)
   for (const { at, width } of heelsPastWalls(pass)) {
     const wall = framed && nearestWall(framed, at, UNDER_HEEL)
     const key = framed && wall ? frameKey(framed.index, wall) : null
@@ -103,7 +103,7 @@ export function foundationInputs(pass: DesignPass): FoundationInputs {
   for (const { widths } of floorsOnMasonry(pass)) {
     for (const [key, floor] of widths) carried.set(key, { ...UNLOADED, floor })
   }
-  handAllDown([...under, ...storeys.slice(0, 1)])
+  handDown(pass, carried, [...under, ...storeys.slice(0, 1)])
   const outer = new Set([...storeys, ...under].flatMap(newOuterMasonry))
   return {
     groundPlan: ground && framed ? (ground === framed ? framed.plan : withGround(ground.plan, framed.plan)) : null,
