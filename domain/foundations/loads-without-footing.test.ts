@@ -84,7 +84,13 @@ test('a storey of blocks: posts over it stand on no slab', () => {
   const house = steelHouse()
   const walls = house.foundationInputs.groundPlan?.walls ?? []
   for (const wall of walls) wall.structure = { construction: 'block', external: true }
-  const posts = [{ ...post('a', 'verandah'), at: [1000, 1000] as PlanPoint }]
-  expect(named(house, { masonryUnder: { level: 0, storeys: 1, areaM2: 24 }, posts })).toEqual(['Post a (8 kN)'])
+  const posts = [
+    { ...post('a', 'verandah'), at: [1000, 1000] as PlanPoint },
+    { ...post('over a beam', 'verandah'), at: [3000, 1000] as PlanPoint },
+  ]
+  expect(named(house, { masonryUnder: { level: 0, storeys: 1, areaM2: 24 }, posts })).toEqual([
+    'Post a (8 kN)',
+    'Post over a beam (8 kN)',
+  ])
   expect(thickenings(house)).toEqual([])
 })
