@@ -31,6 +31,7 @@ test.each([
   { after: 'two months', invoice_date: '2026-05-10', total_inc_gst: 1100, held: true, told: /PO-7-001, match it/ },
   { after: 'a week, for a part', total_inc_gst: 550, held: false, told: /PO-7-001 .* match it to the order/ },
   { after: 'a week, for something else', total_inc_gst: 110, held: false, told: /approved\.$/ },
+  { after: 'a week, for nothing', total_inc_gst: 0, held: false, told: /approved\.$/ },
 ])(
   'the bill of a completed order that comes without its number after $after',
   async ({ held, told, after, ...values }) => {

@@ -133,7 +133,7 @@ function adviceOnOtherPaper(recorded: Recorded, bill: BillRow): string | undefin
     const mark = isPaid ? 'mark it as paid if the receipt is, ' : ''
     return `If ${names.join(' or ')} is for the same purchase, match the bill to its order if it has one, ${mark}then void the receipt on Job Costs, or it counts twice.`
   }
-  if (bill.paid_at || Math.abs(total - amount) > amount / 5) return
+  if (bill.paid_at || owed.length === 0 || Math.abs(total - amount) > amount / 5) return
   const names = owed.map((other) => other.invoice_number || dollarText(Number(other.amount))).join(', ')
   return `This supplier is owed for ${counted(owed.length, kind)} too (${names}). If that is the same money, void this one on Job Costs and record only what is missing, or it is paid twice.`
 }
