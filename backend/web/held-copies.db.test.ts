@@ -153,6 +153,12 @@ test.each<[string, ...Paper[]]>([
     ['supplier_invoice', {}, false, /owed for 2 receipts too/],
   ],
   [
+    'what a large bill and a small one are for was paid by card',
+    ['supplier_invoice', { total_inc_gst: 1045 }, false, NOTHING],
+    ['supplier_invoice', { invoice_number: 'INV-78', total_inc_gst: 55 }, false, NOTHING],
+    docket('D-1', 1100, /If bill INV-77 is .* mark it as paid/, { payment_method: 'card' }),
+  ],
+  [
     'one bill comes for all purchases of a month, and one for something else',
     docket('D-1', 110),
     docket('D-2', 330),
