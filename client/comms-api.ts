@@ -51,7 +51,7 @@ export interface Message {
 /** A reply that the assistant wrote. It hangs on a task until somebody decides. */
 export interface DraftReply {
   taskId: string
-  projectId: string
+  projectId: string | null
   conversationKey: string
   kind: MessageKind
   to: string

@@ -240,7 +240,7 @@ const needsYou = forFirm('GET /api/tasks/needs-you', async (call) => {
            where organisation_id = $1 and crew_member_id is not null and end_time is not null and approved_at is null)
            as shifts,
          (select count(*)::int from project_tasks
-           where organisation_id = $1 and draft_status = 'proposed' and status = any($3) and project_id is not null
+           where organisation_id = $1 and draft_status = 'proposed' and status = any($3)
              and draft ->> 'to' <> ''
              and (private_to_user_id is null or private_to_user_id = $2)) as drafts`,
       [context.orgId, context.userId, TASK_OPEN_STATUSES, COSTS_WITHOUT_BILL, POSSIBLE_DUPLICATE_PREFIX],
