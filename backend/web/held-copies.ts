@@ -190,6 +190,6 @@ export async function checkForCopies(context: FirmCall['context'], bill: BillRow
   const job = checked(await context.db.from('projects').select('name').eq('id', of.project_id).maybeSingle())
   return hold(
     possibleDuplicateHold(of, why, { jobName: job?.name }),
-    `If it is ${isOtherPaper(of, bill) ? 'for the same purchase as' : 'a copy of'} ${paper}, void it on Job Costs; if not, mark it there as not a duplicate${andMatch}.`,
+    `If it is ${isOtherPaper(of, bill) ? 'for the same money as' : 'a copy of'} ${paper}, void it on Job Costs; if not, mark it there as not a duplicate${andMatch}.`,
   )
 }
