@@ -294,6 +294,12 @@ test('whoever leads the job or its site is told of an incident once, but not who
       link: `/projects/${job.id}`,
     },
   ])
+  signIn('manager')
+  const alone = await firm.add('projects', { name: 'Jetty' })
+  await firm.add('project_members', { project_id: alone.id, user_id: firm.people.manager, role: 'head_pm' })
+  await record('incident_report', alone.id, 'near miss 9-3-2026 rope came loose.jpg')
+  const ofAlone = await firm.admin.from('user_notifications').select('user_id').eq('title', 'Incident: Jetty')
+  expect(ofAlone.data).toEqual([{ user_id: firm.people.owner }])
 })
 
 test('an incident and a list of defects', async () => {
