@@ -22,7 +22,7 @@ interface Run {
   count: number
 }
 
-/** Inches come at parts of a millimetre, which may be rounded: no point is left out for that. */
+/** A room that is this much too short loses no point: inches come at parts of a millimetre, which may be rounded. */
 const ROUNDING = 0.05
 
 /** As many points as there is room for, in the middle of it. Null when there is room for none. */
