@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { showAlert } from '@/client/platform/dialogs'
 import { errorMessage } from '@/client/requests/api-error'
+import { shownWhenSaved } from '@/client/requests/outdated'
 
 export interface Busy {
   /** Whether the action of this row, or form, was the last to start and none has ended since. */
@@ -17,7 +18,7 @@ export function useBusy(sentenceOf: (failure: unknown) => string = errorMessage)
     run: async (key, title, action) => {
       setMarked(key)
       try {
-        await action()
+        await shownWhenSaved(action())
       } catch (failure) {
         showAlert(title, sentenceOf(failure))
       } finally {
