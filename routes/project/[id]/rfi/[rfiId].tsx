@@ -100,7 +100,7 @@ export default function RfiScreen() {
         back
         eyebrow={number || 'rfi'}
         title={loaded.data ? (loaded.data.rfi.subject ?? '') : name || 'RFI'}
-        titleLines={8}
+        titleLines={10}
         subtitle={loaded.data && name}
       />
       <UnsentList place={`rfis ${id}`} onSent={loaded.reload} />
