@@ -70,7 +70,8 @@ async function changeTask(call: FirmCall, id: string, place: Place) {
     )
   })
   if (!changed.ok) return saysTaken({ message: changed.error }) ? RAISED_AGAIN : changed
-  await nameFollowUp(call, id)
+  // Whoever only renames a task, or hands it on, leaves the day that somebody chose on the lead.
+  if ('status' in fields || 'due_date' in fields) await nameFollowUp(call, id)
   return { task: changed.task, spawned: changed.spawned, assignment_ask: changed.assignmentAsk ?? null }
 }
 
