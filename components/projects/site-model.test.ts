@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { ApiError } from '@/client/requests/api-error'
 import type { SiteView } from '@/client/site-api'
 import { HOUR_MS } from '@/domain/shared/days'
+import { timeOfDay } from '@/domain/shared/format'
 import {
   bookingLine,
   duration,
@@ -11,7 +12,6 @@ import {
   personBadges,
   shiftFailure,
   staleLine,
-  timeOfDay,
   warnedLine,
 } from './site-model'
 

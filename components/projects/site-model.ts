@@ -11,15 +11,12 @@ import type {
 import type { Tone } from '@/components/ui/theme'
 import { SHIFT_ERRORS, warningText } from '@/domain/projects/site-shifts'
 import { HOUR_MS } from '@/domain/shared/days'
+import { timeOfDay } from '@/domain/shared/format'
 
 /** What the site's home says about people and shifts. */
 
 const line = (...parts: readonly (string | number | null | undefined | false)[]): string =>
   parts.filter(Boolean).join(' · ')
-
-/** The time of day, as in "7:05 am". */
-export const timeOfDay = (time: string): string =>
-  new Date(time).toLocaleTimeString('en-AU', { hour: 'numeric', minute: '2-digit' }).toLowerCase()
 
 export const duration = (hours: number): string => (hours < 1 ? `${Math.round(hours * 60)}m` : `${hours.toFixed(1)}h`)
 

@@ -5,7 +5,8 @@ import { Press } from '@/components/ui/press'
 import { groupOf } from '@/components/ui/screen-reader'
 import { useTextScale } from '@/components/ui/text-scale'
 import { colors, glass, type } from '@/components/ui/theme'
-import { duration, personBadges, timeOfDay } from './site-model'
+import { timeOfDay } from '@/domain/shared/format'
+import { duration, personBadges } from './site-model'
 
 interface PersonRowProps {
   person: SitePerson

@@ -72,6 +72,10 @@ export function shortDate(time: Time): string {
   return year === new Date().getFullYear() ? day : `${day} ${String(year % 100).padStart(2, '0')}`
 }
 
+/** The time of day, as in "7:05 am". */
+export const timeOfDay = (time: string): string =>
+  new Date(time).toLocaleTimeString('en-AU', { hour: 'numeric', minute: '2-digit' }).toLowerCase()
+
 /** Calendar days from today: 0 today, 1 tomorrow, −1 yesterday. */
 export function daysUntil(time: Time, now = new Date()): number | null {
   if (!time) return null

@@ -15,7 +15,6 @@ import {
   needsYou,
   shiftFailure,
   staleLine,
-  timeOfDay,
   warnedLine,
 } from '@/components/projects/site-model'
 import { PersonRow, TidyRow } from '@/components/projects/site-rows'
@@ -39,7 +38,7 @@ import { useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
 import { useRights } from '@/components/ui/withheld'
 import { useSendOnce } from '@/components/workshop/use-send-once'
-import { ago } from '@/domain/shared/format'
+import { ago, timeOfDay } from '@/domain/shared/format'
 
 export default function SiteHomeScreen() {
   const { id, name } = useParams<{ id?: string; name?: string }>()
