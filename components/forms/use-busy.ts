@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { showAlert } from '@/client/platform/dialogs'
 import { errorMessage } from '@/client/requests/api-error'
-import { shownWhenSaved } from '@/client/requests/outdated'
 
 export interface Busy {
   /** Whether the action of this row, or form, was the last to start and none has ended since. */
@@ -18,7 +17,7 @@ export function useBusy(sentenceOf: (failure: unknown) => string = errorMessage)
     run: async (key, title, action) => {
       setMarked(key)
       try {
-        await shownWhenSaved(action())
+        await action()
       } catch (failure) {
         showAlert(title, sentenceOf(failure))
       } finally {
