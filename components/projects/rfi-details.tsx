@@ -2,6 +2,7 @@ import { ActivityIndicator, StyleSheet, Text, View } from 'react-native'
 import type { RfiDetail, RfiFile } from '@/client/rfis-api'
 import { Button, Card, Group, KeyValue, Notice, Num, Row, SectionLabel } from '@/components/ui'
 import { openWeb } from '@/components/ui/open-web'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, type } from '@/components/ui/theme'
 import { useRights } from '@/components/ui/withheld'
 import {
@@ -80,10 +81,18 @@ interface QuestionProps extends Pick<RfiDetail, 'rfi' | 'files'> {
   onPhoto: () => void
 }
 
+/** The letters of a subject that the header shows whole on a narrow phone. */
+const HEADER_ROOM = 70
+
 export const Question = ({ rfi, files, canAddPhoto, isBusy, onPhoto }: QuestionProps) => (
   <>
     <SectionLabel>question</SectionLabel>
     <View style={styles.question}>
+      {(rfi.subject ?? '').length * useTextScale() > HEADER_ROOM && (
+        <Text selectable style={type.body}>
+          {rfi.subject}
+        </Text>
+      )}
       <Text selectable style={[type.body, !rfi.description && { color: colors.textFaint }]}>
         {rfi.description || 'No detail beyond the subject.'}
       </Text>

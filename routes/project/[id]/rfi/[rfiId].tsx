@@ -100,7 +100,7 @@ export default function RfiScreen() {
         back
         eyebrow={number || 'rfi'}
         title={loaded.data ? (loaded.data.rfi.subject ?? '') : name || 'RFI'}
-        titleLines={10}
+        titleLines={3}
         subtitle={loaded.data && name}
       />
       <UnsentList place={`rfis ${id}`} onSent={loaded.reload} />
