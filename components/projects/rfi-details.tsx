@@ -84,32 +84,35 @@ interface QuestionProps extends Pick<RfiDetail, 'rfi' | 'files'> {
 /** The letters of a subject that the header shows whole on a narrow phone. */
 const HEADER_ROOM = 70
 
-export const Question = ({ rfi, files, canAddPhoto, isBusy, onPhoto }: QuestionProps) => (
-  <>
-    <SectionLabel>question</SectionLabel>
-    <View style={styles.question}>
-      {(rfi.subject ?? '').length * useTextScale() > HEADER_ROOM && (
-        <Text selectable style={type.body}>
-          {rfi.subject}
+export function Question({ rfi, files, canAddPhoto, isBusy, onPhoto }: QuestionProps) {
+  const mayBeCut = (rfi.subject ?? '').length * useTextScale() > HEADER_ROOM
+  return (
+    <>
+      <SectionLabel>question</SectionLabel>
+      <View style={styles.question}>
+        {mayBeCut && (
+          <Text selectable style={type.body}>
+            {rfi.subject}
+          </Text>
+        )}
+        <Text selectable style={[type.body, !rfi.description && { color: colors.textFaint }]}>
+          {rfi.description || 'No detail beyond the subject.'}
         </Text>
-      )}
-      <Text selectable style={[type.body, !rfi.description && { color: colors.textFaint }]}>
-        {rfi.description || 'No detail beyond the subject.'}
-      </Text>
-      <QuestionFiles files={files} />
-      {canAddPhoto && (
-        <Button
-          compact
-          variant="ghost"
-          icon="camera-outline"
-          label="Add a photo to the question"
-          disabled={isBusy}
-          onPress={onPhoto}
-        />
-      )}
-    </View>
-  </>
-)
+        <QuestionFiles files={files} />
+        {canAddPhoto && (
+          <Button
+            compact
+            variant="ghost"
+            icon="camera-outline"
+            label="Add a photo to the question"
+            disabled={isBusy}
+            onPress={onPhoto}
+          />
+        )}
+      </View>
+    </>
+  )
+}
 
 function QuestionFiles({ files }: Pick<RfiDetail, 'files'>) {
   const { open, mayOpen, isOpening } = useFiles()
