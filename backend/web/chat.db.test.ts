@@ -52,6 +52,9 @@ test('of two units in one street the one that was picked is meant', async () => 
     const about = await ask('How do the Kedron townhouses stand?', { projectId: id })
     expect(blockOf(about.blocks, 'phone-card')).toMatchObject({ ids: [id] })
   }
+
+  await firm.add('projects', { name: 'Lot 2', status: 'in_progress' })
+  expect(blockOf((await ask('How does Lot 21 stand?')).blocks, 'choice')).toBeDefined()
 })
 
 test('it answers from the firm’s rows, and the conversation keeps it', async () => {
