@@ -179,3 +179,15 @@ test('a drafted reply does not go out beside what a colleague is just sending', 
   const approve = () => changeTask({ id }, { draft_status: 'approved' }, { seen: { latest: null } })
   expect(await decideDuring(colleague, approve)).toMatchObject({ status: 409, code: 'changed_since_seen' })
 })
+
+test('a lead that is lost while its follow-up is ticked off keeps the day to ask again', async () => {
+  const lead = await firm.add('leads', { title: 'Deck', stage: 'proposal' })
+  const followUp = { lead_id: lead.id, source_kind: 'lead', source_id: lead.id, due_date: '2026-03-11' }
+  const task = await firm.add('project_tasks', { ...followUp, title: 'Ring Jo' })
+  const loss = `update leads set stage = 'lost', follow_up_date = '2026-09-10';
+    insert into project_tasks (organisation_id, title, lead_id, source_kind, source_id, due_date)
+    select organisation_id, 'Check in', id, 'lead', id || ':reengage', '2026-09-10' from leads`
+  await decideDuring(loss, () => changeTask(task, { status: 'done' }))
+  const { data } = await firm.admin.from('leads').select('follow_up_date')
+  expect(data).toEqual([{ follow_up_date: '2026-09-10' }])
+})
