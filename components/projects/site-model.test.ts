@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import { ApiError } from '@/client/requests/api-error'
 import type { SiteView } from '@/client/site-api'
 import { HOUR_MS } from '@/domain/shared/days'
-import { timeOfDay } from '@/domain/shared/format'
 import {
   bookingLine,
   duration,
@@ -30,8 +29,7 @@ const view: SiteView = {
   bookings: { available: false, rows: [] },
 }
 
-test('times and durations', () => {
-  expect(timeOfDay(SEVEN)).toMatch(/^7:05\sam$/)
+test('durations', () => {
   expect([0.5, 0.999, 1, 2].map(duration)).toEqual(['30m', '60m', '1.0h', '2.0h'])
 })
 

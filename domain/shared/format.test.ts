@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { ago, daysUntil, humanise, money, num, pct, shortDate } from '@/domain/shared/format'
+import { ago, daysUntil, humanise, money, num, pct, shortDate, timeOfDay } from '@/domain/shared/format'
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] })
@@ -64,6 +64,7 @@ test.each([
 })
 
 test('days follow the calendar of the phone, not of Greenwich', () => {
+  expect(timeOfDay('2026-03-10T07:05:00+10:00')).toMatch(/^7:05\sam$/)
   expect(shortDate('2026-03-05')).toBe('5 Mar')
   expect(shortDate('2024-03-05')).toBe('5 Mar 24')
   expect(shortDate('2009-09-30')).toBe('30 Sept 09')
