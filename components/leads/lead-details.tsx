@@ -162,7 +162,7 @@ export const OwnFields = ({ lead, pipeline, isRead, fields, missing }: OwnFields
       <Text style={type.caption}>
         {isRead
           ? 'No fields of your own on this pipeline yet. An admin adds them on the web, in Settings → Pipelines, and they show here.'
-          : 'This could not be read.'}
+          : "Couldn't load this."}
       </Text>
     )}
   </>
