@@ -100,7 +100,7 @@ export type StageAction = 'start' | 'done' | 'qa_pass' | 'qa_fail'
 
 /** How far something is out may be less than 0. */
 export const measureOptions = (measure: LabelCheck['measure']): FigureOptions => ({
-  mayBeLess: true,
+  canBeNegative: true,
   units: [measure?.unit || 'mm'],
 })
 
