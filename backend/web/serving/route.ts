@@ -48,7 +48,7 @@ export interface SignedInCall<Path extends string = string> extends Call<Path> {
   /** A client for the caller: the row access rules hold, and it may write. What they may do is the route's to ask. */
   db: Database
   /** A client with the caller's own token: it reads what a phone may, and nothing of an area withheld from them. */
-  own: Database
+  phoneDb: Database
 }
 
 export interface FirmCall<Path extends string = string> extends SignedInCall<Path> {
