@@ -14,7 +14,7 @@ interface JobRowProps {
 /** A job of the open list. */
 export const JobRow = ({ job, chosen, onPress }: JobRowProps) => (
   <Row
-    steady
+    ignoreTapAfterMove
     title={job.name ?? ''}
     titleLines={2}
     subtitle={jobSubtitle(job)}

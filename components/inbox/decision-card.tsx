@@ -98,7 +98,7 @@ export function DecisionCard({ p, projectName, onDecided }: DecisionCardProps) {
             loading={busy === 'approve'}
             disabled={busy !== null}
             // A bill that has slid under the finger was not meant.
-            steady
+            ignoreTapAfterMove
             onPress={() => decide('approve')}
             style={button}
           />

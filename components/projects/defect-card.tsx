@@ -59,7 +59,7 @@ export function DefectCard({ defect, mayEdit, busy, onAdvance, onPhoto }: Defect
                 variant={next === 'rectified' ? 'accent' : 'secondary'}
                 label={`Mark ${DEFECT_STATUS_LABEL[next].toLowerCase()}`}
                 loading={busy}
-                steady
+                ignoreTapAfterMove
                 onPress={onAdvance}
                 style={[styles.action, styles.wide]}
               />

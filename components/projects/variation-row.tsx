@@ -82,7 +82,7 @@ function Details({ variation, moves, moving, onMove }: Omit<VariationRowProps, '
             <Button
               key={to}
               compact
-              steady
+              ignoreTapAfterMove
               variant={to === 'approved' ? 'accent' : 'secondary'}
               label={VARIATION_MOVE_LABEL[to]}
               loading={moving && to === 'approved'}

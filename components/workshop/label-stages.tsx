@@ -97,7 +97,7 @@ function StageBody({ stage, busy, onStage, onCheck, onPhoto }: { stage: LabelSta
       label={label}
       loading={action !== 'qa_fail' && busy === `stage:${stage.stage}:${action}`}
       disabled={busy !== null}
-      steady
+      ignoreTapAfterMove
       onPress={() => onStage(stage, action)}
       style={styles.action}
     />

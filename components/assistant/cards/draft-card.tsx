@@ -181,7 +181,7 @@ function Draft({ draft: read, reload }: { draft: CardDraft; reload: () => void }
               )}
               <Button
                 compact
-                steady
+                ignoreTapAfterMove
                 variant="ghost"
                 label="Discard"
                 loading={running === 'discard'}
