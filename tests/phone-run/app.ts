@@ -55,14 +55,14 @@ export const newStorage = () => emptyStorage(inject('bundles'))
 /** Opens the app on a phone. Nothing is on it but what is in its storage. */
 export async function openApp(system: PhoneSystem, storage = newStorage(), send = toBackend): Promise<RunningPhone> {
   const phone = startPhone({ system, storage, send }, await codeFor(system))
-  await phone.rest()
+  await phone.waitUntilQuiet()
   return phone
 }
 
 export async function signIn(phone: RunningPhone, email = DEMO_EMAIL): Promise<void> {
   phone.write('Email', email)
   phone.write('Password', PASSWORD)
-  await phone.rest()
+  await phone.waitUntilQuiet()
   phone.press('Sign in')
-  await phone.rest()
+  await phone.waitUntilQuiet()
 }

@@ -112,7 +112,7 @@ export function startPhone({ system, storage, send }: Phone, code: string) {
      * Waits until all that was asked for is there, and tells whether it came. The app runs in this process: however slow
      * it is, it gets its turn.
      */
-    rest: async () => {
+    waitUntilQuiet: async () => {
       let quiet = 0
       for (let looks = 0; quiet < QUIET_LOOKS && looks < MOST_LOOKS; looks++) {
         await wait(20)

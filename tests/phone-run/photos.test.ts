@@ -15,13 +15,13 @@ const JOB = demoId('projects', 7)
 async function press(phone: RunningPhone, ...names: string[]): Promise<void> {
   for (const name of names) {
     phone.press(name)
-    await phone.rest()
+    await phone.waitUntilQuiet()
   }
 }
 
 async function go(phone: RunningPhone, address: string): Promise<void> {
   phone.open(address)
-  await phone.rest()
+  await phone.waitUntilQuiet()
 }
 
 /** What the file holds that was stored last. */
