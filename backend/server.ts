@@ -13,7 +13,7 @@ import { anonKey } from '@/backend/token'
 import { isWebPath } from '@/backend/web'
 import { appFiles, LOCAL_APP } from '@/backend/web/app-files'
 
-/**
+/*
  * Serves the local backend and the exported phone app from one address. It listens on this machine only: the page that
  * stands in for Google and Microsoft lets everybody who can open it in.
  *

@@ -8,7 +8,7 @@ import { pgcrypto } from '@electric-sql/pglite/contrib/pgcrypto'
 import { embeddedDatabase } from '@/backend/database'
 import { applySchema, hashOfFiles, type SchemaFile, schemaFiles } from '@/backend/migrations'
 
-/**
+/*
  * Making the whole schema takes seconds, unpacking it takes one. So the empty migrated database is kept as a file that
  * is named by a hash of what it was made from.
  */

@@ -10,7 +10,7 @@ import { labelSheetPath } from '@/backend/web/label-sheet'
 import { makeWholeFile } from '@/backend/whole-file'
 import { buildWeb } from '@/scripts/build-web'
 
-/**
+/*
  * `npm start`: the whole app on this machine, from one address. Flags: `--port 9000`, `--data DIR` (where rows and files
  * are kept, .data by default), `--empty` (without the demo firm).
  */

@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto'
 import { errors, jwtVerify, SignJWT } from 'jose'
 import type { Backend, Claims } from '@/backend/services'
 
-/**
+/*
  * Who is asking. Tokens are JWTs that the backend signed itself. A project's two keys are such tokens too, for nobody in
  * particular: the public one, which every app carries, and the service's own, which passes the row access rules.
  */

@@ -1,7 +1,7 @@
 import { keyValueStore } from '@/client/platform/key-value-store'
 import { signedInUserId } from '@/client/requests/signed-in'
 
-/**
+/*
  * Nothing a person says, writes or photographs goes to the AI before they have agreed to it, once for each version of
  * the consent. Whatever is about to hand something over awaits `ensureAiConsent()` and stops quietly on false.
  */

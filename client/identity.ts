@@ -8,7 +8,7 @@ import { isPage, timedFetch } from '@/client/requests/timed-fetch'
 import { web, webLink } from '@/client/requests/web'
 import { WEB_URL_SETTING } from '@/client/requests/web-address'
 
-/**
+/*
  * The ways to get a session besides a plain password. Each ends with the session on the shared client, whose event then
  * moves the person on; what it gives back is only for the sign-in screen.
  */

@@ -11,7 +11,7 @@ import { supabase } from '@/client/requests/supabase'
 import { isRecord } from '@/domain/shared/schema'
 import { newId } from '@/domain/shared/tokens'
 
-/**
+/*
  * What a person typed or photographed stays on this phone until it was sent or they have thrown it away: also when they
  * leave the screen, when the app is closed, and when their session ends. There is no other copy of it.
  *

@@ -6,7 +6,7 @@ import { numberOrNull } from '@/domain/shared/numbers'
 import { PGRST_PAGE_SIZE, pageAll, pagedById } from '@/domain/shared/paged-reads'
 import { asRecord } from '@/domain/shared/schema'
 
-/**
+/*
  * All leads of a firm, which after many years are 20,000: too many to bring again each time a screen opens. So a long
  * list is kept while the app runs. A lead that was changed stands first from then on, and the database says how many there
  * are: one short page then tells what is new, and only when the two don't agree are all read again.

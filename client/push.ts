@@ -16,7 +16,7 @@ import { waitAtMost } from '@/client/requests/time-limit'
 import { REQUEST_LIMIT_MS } from '@/client/requests/timed-fetch'
 import { appRouteForLink } from '@/domain/notifications/alert-links'
 
-/**
+/*
  * Alerts on this phone: whether it may show them, its registration with the platform as a device of the signed-in
  * person, and the screen that a tapped alert opens. The registration on the server counts; what the phone remembers of
  * it only lets it find and remove its own device later.

@@ -2,7 +2,7 @@ import type { SitePassAnswer } from '@/client/labels-api'
 import { secureStore } from '@/client/platform/secure-store'
 import { isRecord } from '@/domain/shared/schema'
 
-/**
+/*
  * Who acts on the labels of a site with this phone, whoever is signed in: a crew member, who has typed their PIN once and
  * holds a pass for the day, or a visitor, who has left a name. A store that fails is as an empty one.
  */

@@ -11,7 +11,7 @@ import {
 import { counted } from '@/domain/shared/texts'
 import { firstName, percentSplit, type StationWorker } from '@/domain/workshop/station-rules'
 
-/**
+/*
  * The time clock of a device at a workshop station: after a worker has signed on it offers to clock them in, and when they
  * go it asks which jobs the time was on.
  */

@@ -2,7 +2,7 @@ import { letInAhead } from '@/client/gate-ahead.web'
 import { heldSession } from '@/client/requests/signed-in'
 import { today } from '@/client/today'
 
-/**
+/*
  * A browser runs this file while most of the app is still on its way (metro.config.js names it). On a slow connection
  * that takes seconds, in which the answers for Today can come too.
  */

@@ -5,7 +5,7 @@ import { readFlags } from '@/backend/server'
 import { serveLocally } from '@/backend/start'
 import { EXPO, EXPO_ENV, placeScanner } from '@/scripts/build-web'
 
-/**
+/*
  * `npm run dev`: Expo's development server, which shows a change as soon as it is saved, and the local backend beside
  * it. Flags: `--port 8081` for the app's page, `--data` and `--empty` as for `npm start`. With EXPO_PUBLIC_SUPABASE_URL
  * set the app talks to that hosted project, and no backend starts.

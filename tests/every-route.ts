@@ -5,7 +5,7 @@ import { contact } from '@/backend/demo/companies'
 import { demoId } from '@/backend/demo/ids-and-days'
 import { unitLabel } from '@/backend/demo/workshop'
 
-/**
+/*
  * Every screen of the app with its address, for tests that visit them all. A new route with a record in its address needs
  * one of the demo firm here.
  */

@@ -11,7 +11,7 @@ import { recordEvent } from '@/domain/shared/stored-events'
 import type { Row, Schema, Tables } from '@/domain/shared/tables'
 import { workerDatabase } from '@/tests/snapshot'
 
-/**
+/*
  * Two small firms on the real schema, for tests that touch the database (`*.db.test.ts`):
  *
  *   const firm = await testFirm()

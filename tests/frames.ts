@@ -15,7 +15,7 @@ import { resolveSiteWind } from '@/domain/frame/wind/resolve-site-wind'
 import type { WallType } from '@/domain/joinery/roll-forming'
 import type { FloorPlan } from '@/domain/plans/plan-record'
 
-/**
+/*
  * Three small designed houses, for tests of what reads a design: sheets, footings, machine files, connections.
  *
  *   const house = steelHouse()        // one storey on a slab

@@ -3,7 +3,7 @@ import { randomBytes } from 'node:crypto'
 import pg from 'pg'
 import { ensureSnapshot } from '@/backend/snapshot'
 
-/**
+/*
  * What the database tests need around them. They use the embedded database, whose snapshot is made here once for all
  * workers. With `DATABASE_URL` they run on that Postgres server instead: each worker makes a database of its own, and
  * all of them are dropped at the end.

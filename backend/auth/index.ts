@@ -10,7 +10,7 @@ import { callerOf } from '@/backend/token'
 import { BadRequest, readJson } from '@/backend/web/serving/bodies'
 import { isRecord } from '@/domain/shared/schema'
 
-/**
+/*
  * The sign-in service, as far as the app's client uses it: passwords, sessions, providers, authenticator codes and
  * password resets. Answers and error codes are those that `@supabase/supabase-js` reads.
  */

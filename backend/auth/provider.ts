@@ -9,7 +9,7 @@ import { escapeHtml, page } from '@/backend/web/html'
 import { startFirm } from '@/backend/web/new-firm'
 import { newToken } from '@/domain/shared/tokens'
 
-/**
+/*
  * Sign-in with Google or Microsoft. One plain page stands in for the provider: whoever opens it says who they are, so
  * the server listens on this machine only. The app gets a code, which only the app that asked can exchange (PKCE).
  */

@@ -1,7 +1,7 @@
 import { fail } from '@/backend/auth/faults'
 import type { Backend } from '@/backend/services'
 
-/**
+/*
  * Whoever guesses a password or a code is slowed down: after some wrong tries in a few minutes, further ones aren't even
  * looked at until the first of them is old. Kept in memory: a restart forgets them.
  */

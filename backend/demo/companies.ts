@@ -2,7 +2,7 @@ import { demoId } from '@/backend/demo/ids-and-days'
 import { abnFor, type DemoRows, steady, tableOf } from '@/backend/demo/rows'
 import { internationalNumber } from '@/domain/inbox/conversations'
 
-/**
+/*
  * The firm's directory. All names are invented; telephone numbers are those set aside for stories, and addresses end in
  * ".example", so nobody real is ever called.
  */

@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto'
 import { addDays, dayInZone, isoWeekday } from '@/domain/shared/days'
 import type { Tables } from '@/domain/shared/tables'
 
-/**
+/*
  * The ids and days of the demo firm. Both are the same in the data, in a test and in a script that takes pictures:
  * `demoId('projects', 7)` is the seventh job, `demoDay(-3)` is three days before today. Nobody writes them down.
  */

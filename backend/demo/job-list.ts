@@ -1,7 +1,7 @@
 import { demoId } from '@/backend/demo/ids-and-days'
 import { tableOf } from '@/backend/demo/rows'
 
-/**
+/*
  * The firm's jobs. `job(7)` is the id of the seventh, whose number in the app is 1007. Everything else about a job is
  * worked out from this line: what its estimate costs, where its programme stands today, what was ordered, billed and
  * claimed. So the figures of all screens agree.

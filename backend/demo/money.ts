@@ -18,7 +18,7 @@ import { addDays, daysBetween } from '@/domain/shared/days'
 import { cents } from '@/domain/shared/rounding'
 import { counted } from '@/domain/shared/texts'
 
-/**
+/*
  * The money of the jobs. A section of the estimate becomes a budget line; who does or supplies it gets an order; the
  * order is billed as far as the work is done. Claims to the client follow the programme. All amounts are ex GST.
  */

@@ -7,7 +7,7 @@ import type { Backend, Claims, Sql } from '@/backend/services'
 import { callerOf } from '@/backend/token'
 import { BadRequest, readJsonText } from '@/backend/web/serving/bodies'
 
-/**
+/*
  * The rows of the schema `public` over HTTP, as a hosted project gives them: the part of PostgREST that the app uses.
  * A request becomes one statement in one transaction with the caller's role, so that the row access rules hold.
  *

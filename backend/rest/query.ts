@@ -1,6 +1,6 @@
 import { badQuery, RestError } from '@/backend/rest/errors'
 
-/**
+/*
  * The grammar of an address: `select=id,name,company:companies!inner(name)&status=in.(won,lost)&companies.name=eq.X`.
  * It becomes a tree of what is asked of each table. Names are still the caller's here; sql.ts looks each of them up.
  */

@@ -10,7 +10,7 @@ import {
   type Order,
 } from '@/backend/rest/query'
 
-/**
+/*
  * Turns the tree of a request into one statement that answers with JSON. What a caller wrote reaches it in three ways
  * only: as a bound value, as a quoted name that the catalogue knows, or as a quoted label of the answer. Postgres does
  * every cast.

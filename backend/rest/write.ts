@@ -4,7 +4,7 @@ import type { Condition } from '@/backend/rest/query'
 import { publicName, quote, type Values, whereSql } from '@/backend/rest/sql'
 import { isRecord } from '@/domain/shared/schema'
 
-/**
+/*
  * The statements that change rows. The JSON body is one bound value: Postgres reads it as rows of the table, so every
  * cast is its own. Each statement can end with `returning`, and then stands in front of a read of what it wrote.
  */

@@ -4,7 +4,7 @@ import { bytesOf, dropBytes, keepBytes } from '@/backend/storage/stored-bytes'
 import { callerOf } from '@/backend/token'
 import { BadRequest, FORM_LIMIT, readBytes, readForm, readJson } from '@/backend/web/serving/bodies'
 
-/**
+/*
  * Stored files, as far as the app's client uses them. Each has a row in `storage.objects`, read and written with the
  * caller's own rights, so that the row access rules say who reaches which folder.
  */

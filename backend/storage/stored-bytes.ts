@@ -4,7 +4,7 @@ import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Backend } from '@/backend/services'
 
-/**
+/*
  * The bytes of stored files, each under a random id that its row keeps as `version`. What people call a file never
  * becomes a path, and a new version is whole before its row says so.
  */

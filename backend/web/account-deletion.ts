@@ -1,6 +1,6 @@
 import type { Sql } from '@/backend/services'
 
-/**
+/*
  * Deleting one's account. The person and what is only theirs goes; the work they did stays with the business, which
  * closes with its last person and never stays without an admin.
  */

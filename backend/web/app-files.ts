@@ -5,7 +5,7 @@ import { extname, join, resolve, sep } from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
 
-/**
+/*
  * The exported phone app: its files, and its one page for every address that is no file. Texts are compressed once and
  * the result is kept beside the file, so that the next start has it at hand.
  */

@@ -17,7 +17,7 @@ import { TASK_OPEN_STATUSES, upsertTaskFor } from '@/domain/tasks'
 import { shortDate } from '@/domain/tasks/dates'
 import { NOT_OF_VISITORS } from '@/domain/workshop/label-words'
 
-/**
+/*
  * The local backend's assistant is no model but a few plain rules: what is due and what waits, how a job stands, who
  * is on it, and a drafted message to approve. It answers from the firm's own rows, as the caller may see them, in the
  * tags that the phone reads (`domain/assistant/reply-grammar.ts`). What it needs to know it asks with choices.

@@ -1,7 +1,7 @@
 import type { Reply } from '@/backend/web/assistant-answers'
 import { withoutHalfTag } from '@/domain/assistant/reply-grammar'
 
-/**
+/*
  * Writes a reply as the API service does: line by line while it comes, in pieces that end anywhere, also inside a tag or
  * a letter. It goes on when nobody listens any more, but then without pauses. What was written is kept at the end.
  */

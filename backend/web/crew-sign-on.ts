@@ -7,7 +7,7 @@ import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { counted } from '@/domain/shared/texts'
 import { newToken } from '@/domain/shared/tokens'
 
-/**
+/*
  * Crew need no account: at a station of the workshop, and on site, a PIN of four digits says who they are, for one record
  * or for the pass that it is exchanged for. There are only ten thousand PINs, so whoever guesses is slowed down, and then
  * locked out; a right one in between doesn't start the count anew, or anybody with a PIN could guess for ever.

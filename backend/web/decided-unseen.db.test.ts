@@ -12,7 +12,7 @@ import { variationSeen } from '@/domain/projects/variation-statuses'
 import { testFirm } from '@/tests/firm'
 import { signedInPhone } from '@/tests/phone'
 
-/**
+/*
  * Somebody saves a change in the very moment in which a colleague decides on what stood there before. On a Postgres
  * server (`DATABASE_URL`) both really happen at once; the embedded database has them wait for each other anyway.
  */

@@ -13,7 +13,7 @@ import { isRecord } from '@/domain/shared/schema'
 import { counted } from '@/domain/shared/texts'
 import { isTaskOpen, upsertTaskFor } from '@/domain/tasks'
 
-/**
+/*
  * A reply that the assistant wrote hangs on a task until a person sends it or throws it away. A task that was there only
  * for the message is over with it.
  */

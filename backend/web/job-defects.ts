@@ -13,7 +13,7 @@ import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { oneOf, text } from '@/domain/shared/schema'
 import { isId } from '@/domain/shared/tokens'
 
-/** A job's defects. */
+/* A job's defects. */
 
 const NO_DEFECT = refuse(404, 'This defect is not here any more.')
 

@@ -11,7 +11,7 @@ import { type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
 import { typedText } from '@/domain/shared/texts'
 
-/**
+/*
  * A job's diary, an entry a day. The hosted service writes the weather and the programme into it; here a day holds who
  * signed in, and what people add.
  */

@@ -7,7 +7,7 @@ import { storeDocuments } from '@/backend/web/serving/stored-documents'
 import { canAny } from '@/domain/access/permissions'
 import type { TaggedItem } from '@/domain/workshop/label-tag'
 
-/**
+/*
  * The label that a request is about, and who acts on it. Anyone who is signed in may look at a label that they have in
  * front of them, whichever firm it belongs to: its token can't be guessed. To record something they need the right to in
  * that firm, or a PIN or pass of its crew. So the routes of labels act with the rights of the service, and every query of

@@ -8,7 +8,7 @@ import type { MailContext, SendMail } from '@/domain/shared/mail-facilities'
 import { emailKey } from '@/domain/shared/recipients'
 import { isId } from '@/domain/shared/tokens'
 
-/**
+/*
  * E-mails that the domain writes. None leaves this machine: each is kept with the firm's messages, and its link is printed
  * where the server runs. Whoever has the link sees it as its recipient would, the HTML and its plain-text twin.
  */

@@ -32,7 +32,7 @@ import type { Row, Tables } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
 import { isId } from '@/domain/shared/tokens'
 
-/**
+/*
  * An approved proposal is carried out by the same operations of the domain as when a person does it by hand. What the
  * domain has no operation for is the hosted service's work: then the proposal says that it could not be done.
  */

@@ -6,7 +6,7 @@ import { money, shortDate } from '@/domain/shared/format'
 import { isRecord } from '@/domain/shared/schema'
 import { cutWithEllipsis } from '@/domain/shared/texts'
 
-/**
+/*
  * The office may correct a bill, an order or a claim while a proposal about it waits. So each proposal keeps what its
  * approval rests on (`platform.rests_on`), as it was proposed and as it was last shown: lists say what has changed, and
  * what changes after that is not approved until somebody has seen it.

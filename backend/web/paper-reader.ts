@@ -8,7 +8,7 @@ import type { CaptureEntryKind } from '@/domain/documents/entry-state'
 import { kindFromFilename } from '@/domain/documents/kind-from-filename'
 import { cents } from '@/domain/shared/rounding'
 
-/**
+/*
  * Stands in for the service that reads papers off their photos. It can't see: it goes by the file's name, which may name
  * one of the demo firm's sample papers ("receipt Stringybark 880214.jpg") or say something itself ("incident near miss
  * 9-3-2026 loose board on the scaffold.jpg", "docket PO-1002-004.jpg").

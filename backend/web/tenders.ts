@@ -14,7 +14,7 @@ import { isId } from '@/domain/shared/tokens'
 import { chaseEmailBody, chaseSmsText, greetingName, tooSoonToChase } from '@/domain/tenders/chase-texts'
 import { OUT_OF_PLAY } from '@/domain/tenders/tenders-board'
 
-/** Tenders that are out. */
+/* Tenders that are out. */
 
 interface Chased {
   status: string

@@ -8,7 +8,7 @@ import { refuse } from '@/domain/shared/refusals'
 import { flag, list, number, oneOf, record, text } from '@/domain/shared/schema'
 import { type ShiftPart, shiftPieces } from '@/domain/workshop/shift-split'
 
-/**
+/*
  * The time clock of the workshop, as a device at a station asks for it. It refuses with words that the phone knows. When
  * a PIN is refused stands in `crew-sign-on.ts`.
  */

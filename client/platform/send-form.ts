@@ -1,4 +1,4 @@
-/**
+/*
  * Sends a form with files. The `fetch` of phones reads every file of a form into the app's memory, ten photos at once;
  * this older kind of request takes their addresses, and the phone sends them from where they are.
  */

@@ -1,6 +1,6 @@
 import { createListeners } from '@/client/requests/listeners'
 
-/**
+/*
  * Several people use one tablet: one signs out, the next signs in. For whoever goes, that is like closing the app at that
  * moment: what they had begun is kept for them on this phone, and nothing of it goes on in the name of the next one. So an
  * answer that comes after its asker has gone comes to nobody.

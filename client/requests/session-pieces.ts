@@ -1,4 +1,4 @@
-/**
+/*
  * The signed-in session in the device's secure store, which takes short values only: a longer one is cut into pieces
  * under "<key>_0", "<key>_1" …, and "<key>_count" tells how many there are.
  *

@@ -9,7 +9,7 @@ import { timedFetch } from '@/client/requests/timed-fetch'
 import { isTwoStepSigninCode, stepUpPromptOf } from '@/domain/access/two-step'
 import { TWO_STEP_WRONG_CODE_MESSAGE, twoStepVerifyMessage } from '@/domain/access/two-step-messages'
 
-/**
+/*
  * Some requests are refused until the session has passed a code from an authenticator app. Such a refusal opens one
  * prompt, whatever number of requests meet it at the same time, and each of them is sent once more after a right code.
  */

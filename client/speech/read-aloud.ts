@@ -8,7 +8,7 @@ import { isPage, REQUEST_LIMIT_MS, timedFetch } from '@/client/requests/timed-fe
 import { authHeaders } from '@/client/requests/web'
 import { speakableText, takeSentences } from '@/domain/assistant/speakable-text'
 
-/**
+/*
  * Reads a reply aloud while it is still being written, sentence by sentence: as clips of the service's voice, or with the
  * phone's own where there is none. There is one queue for the whole app.
  *

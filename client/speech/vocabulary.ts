@@ -2,7 +2,7 @@ import { fieldOf } from '@/client/requests/api-error'
 import { supabase } from '@/client/requests/supabase'
 import { buildVocabulary } from '@/domain/assistant/spoken-phrases'
 
-/**
+/*
  * The words to expect while the person speaks, kept for ten minutes. Asking for them never waits: what is there is
  * given, and a new list is built in the background.
  */

@@ -5,7 +5,7 @@ import { type MarkdownStyles, markdownStyles } from '@/components/assistant/mark
 import { splitMarkdown, typesetter } from '@/components/assistant/markdown-text'
 import { openUrl } from '@/components/ui/open-web'
 
-/**
+/*
  * Draws markdown. The text is cut into parts that are read and drawn by themselves: while a reply streams in, only its
  * last part changes.
  */

@@ -15,7 +15,7 @@ import type { ThreadList } from '@/components/assistant/thread-list'
 import { hasArrived, sentText } from '@/components/assistant/unsent-questions'
 import { formatChoiceAnswers } from '@/domain/assistant/reply-grammar'
 
-/**
+/*
  * The way of a message, from the composer to the last words of its reply. `send` tells it from top to bottom; the
  * functions below it stand in the order in which they are needed. `conversation-stages.ts` explains the stages.
  */

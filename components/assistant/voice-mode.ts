@@ -5,7 +5,7 @@ import { beginReply, feedReply, isSpeaking, onSpeakingChange, stopSpeaking } fro
 import { type LiveState, liveState } from '@/components/assistant/live-state'
 import type { VoicePhase } from '@/components/assistant/voice-panel'
 
-/**
+/*
  * Talking instead of typing: listen, send what was heard, read the reply aloud, listen again. And reading replies aloud
  * to somebody who types. While the screen is out of sight it neither speaks nor listens, and a tap on the orb resumes.
  */

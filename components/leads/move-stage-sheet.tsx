@@ -32,7 +32,7 @@ import { MONEY, retyped } from './typed-lead'
 import { useWinPaper, type WinPaperStep } from './use-win-paper'
 import { WinPaper } from './win-paper'
 
-/**
+/*
  * Puts a lead where it is now. A move to a working stage goes at once; a loss first asks why, and a win for what the
  * client signed.
  */

@@ -1,6 +1,6 @@
 import { type } from '@/components/ui/theme'
 
-/**
+/*
  * How large the figures of a ledger are. They share one size, so it can't be left to each of them: it follows from the room
  * and from the number of letters, which are all equally wide.
  */

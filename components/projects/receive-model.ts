@@ -14,7 +14,7 @@ import { shortDate } from '@/domain/shared/format'
 import { counted } from '@/domain/shared/texts'
 import { type FigureOptions, readFigure } from '@/domain/shared/typed-figures'
 
-/**
+/*
  * Receiving goods on site. Each line is offered what is still to come of it, until the person types something else. The
  * receipt gets its key at the first attempt and keeps it until it is known to be booked: with a poor signal the same one
  * may have to be sent again, perhaps on another day.

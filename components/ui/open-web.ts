@@ -9,7 +9,7 @@ import { web, webLink } from '@/client/requests/web'
 import { WEB_URL_SETTING } from '@/client/requests/web-address'
 import { colors } from './theme'
 
-/**
+/*
  * Opens pages of the web app inside the phone's browser, already signed in: the web app gives a link that works once.
  * Where it gives none in time, the page opens without, and the person meets the web app's own sign-in.
  */

@@ -1,4 +1,4 @@
-/**
+/*
  * A camera reads a code again and again while it is in view, and each label counts once. A code is a new scan when it
  * was out of view for as long as the screen says, or when another code was read since. What was recorded must have been
  * away for a moment then: of two labels side by side, neither is recorded again because of the other.

@@ -1,4 +1,4 @@
-/**
+/*
  * A firm works with the core (projects, tasks, estimates, contacts, its own settings) and a chosen set of feature
  * modules. This is the catalogue of the modules, and the rule that says which of them one person has.
  */

@@ -1,6 +1,6 @@
 import { isModuleKey, MODULES, type ModuleKey } from '@/domain/access/feature-modules'
 
-/**
+/*
  * Everything that a person can be allowed to do: five core areas, which every firm has, and one area for each feature
  * module, each with its actions. What a member is granted and what that comes to stands in `permissions.ts`.
  */

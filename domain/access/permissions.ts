@@ -15,7 +15,7 @@ import {
   permissionDef,
 } from '@/domain/access/permission-catalogue'
 
-/**
+/*
  * A member's stored grants are a list of module keys (`crm`: the module is on), permission keys (`crm.send`) and
  * denials (`-crm.send`, or `-crm` for a whole area). An area without a permission key gives its defaults; one with
  * some gives those alone, and the right to view. Anything else in the list is ignored.

@@ -9,7 +9,7 @@ import {
 } from '@/domain/access/two-step-messages'
 import { isOneOf } from '@/domain/shared/lists'
 
-/**
+/*
  * When a code from an authenticator app is asked for: before sensitive money actions, where an organisation has turned
  * that on, and at sign-in, where it asks its admins for one, and always for the platform's own staff.
  */

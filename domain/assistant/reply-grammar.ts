@@ -1,6 +1,6 @@
 import { isId } from '@/domain/shared/tokens'
 
-/**
+/*
  * The assistant answers in markdown with tags in it: its thinking, plans, questions, cards of records, what its tools
  * did, downloads. `parseMessage` turns a reply, or as much of it as has arrived, into the blocks that a screen draws.
  *

@@ -30,7 +30,7 @@ import type { Database } from '@/domain/shared/context'
 import { failureText, type Refusal, refuse } from '@/domain/shared/refusals'
 import { asRecord, isRecord } from '@/domain/shared/schema'
 
-/**
+/*
  * Some firms let nothing be ordered for a deck, a stair, a pergola or a house frame before an engineer has certified it.
  * The gate says whether that stops an order now: it makes the unit's design anew from its brief and looks for a
  * certificate that was given for exactly this design.

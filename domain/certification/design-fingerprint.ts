@@ -8,7 +8,7 @@ import type { StairBrief, StairPlan } from '@/domain/outdoor/stairs/stair-record
 import { canonicalJson } from '@/domain/shared/canonical-json'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * An engineer certifies one design, to the last bolt. Its fingerprint is taken of what went into it and of what counts
  * in what came out, and stands on the certificate: when the design made anew has another one, the certificate no longer
  * holds. So whatever changes a fingerprint here makes every certificate in use stale.

@@ -8,7 +8,7 @@ import { type StringerCheck, stairStringerChecks } from '@/domain/outdoor/stairs
 import type { Row } from '@/domain/shared/tables'
 import { type MaybeText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * The stamp that a design's drawings carry. A design says for itself what keeps it from being built and why an engineer
  * has to look at it; the engineer's certificates say whether one did, and whether the design has changed since.
  */

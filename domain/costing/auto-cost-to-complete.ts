@@ -7,7 +7,7 @@ import { type ByKey, valueAt } from '@/domain/shared/lists'
 import { isAbsent, numberOrZero, sum } from '@/domain/shared/numbers'
 import { cents, HALF_CENT } from '@/domain/shared/rounding'
 
-/**
+/*
  * What is still to come on a budget line when nobody has set it by hand: the budget left in each cost type, the bills
  * that wait for approval and no order covers, and, once the line is far enough along, what its percentage complete
  * says. Also which estimate lines the unspent budget is for. Amounts are dollars ex GST.

@@ -5,7 +5,7 @@ import { collator } from '@/domain/shared/locale'
 import { cents } from '@/domain/shared/rounding'
 import { typedText } from '@/domain/shared/texts'
 
-/**
+/*
  * A shift as the labour boards read it: the row with its joined names. A person is crew, a subbie or a visitor; only
  * crew cost the firm their hours, everybody else sends a bill or nothing.
  */

@@ -5,7 +5,7 @@ import { cents, HALF_CENT, roundTo } from '@/domain/shared/rounding'
 import { isRecord } from '@/domain/shared/schema'
 import { typedText } from '@/domain/shared/texts'
 
-/**
+/*
  * A job's budget never just changes: money moves between its lines by adjustments, each with an amount, the giving and
  * the receiving line and a reason. Here adjustments are planned, proposed from the estimate, applied to lines, put into
  * words and counted. Nothing is read or written. Amounts are dollars ex GST.

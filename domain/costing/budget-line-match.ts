@@ -1,6 +1,6 @@
 import { decodedSectionKey } from '@/domain/estimates/lines/section-names'
 
-/**
+/*
  * Which budget line an order, an order line, a variation or a tender award belongs to, when only its estimate section
  * or the name of a section is known. The tests go from strict to loose, and the first that finds anything decides:
  * several lines that fit equally well are no match but candidates, for a person to choose from.

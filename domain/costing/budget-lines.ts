@@ -8,7 +8,7 @@ import { decodedSectionKey } from '@/domain/estimates/lines/section-names'
 import type { Database } from '@/domain/shared/context'
 import { pagedById, tryShapes } from '@/domain/shared/paged-reads'
 
-/**
+/*
  * A job's cost budget: a line for each trade or estimate section, and further lines for risk and for variations. Here
  * its lines are read to find the one that an order belongs to; how they are matched stands in `budget-line-match.ts`.
  */

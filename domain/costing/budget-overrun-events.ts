@@ -2,7 +2,7 @@ import type { BudgetRollup } from '@/domain/costing/budget-rollup'
 import type { DomainEvent } from '@/domain/shared/events'
 import { cents } from '@/domain/shared/rounding'
 
-/**
+/*
  * A budget line tells the firm twice that it costs too much: when its actual cost first passes its budget, and when it
  * is well over. The keys hold only the line's id, so a line that drops back and crosses again says nothing more.
  */

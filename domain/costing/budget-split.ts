@@ -11,7 +11,7 @@ import { totalOf } from '@/domain/finance/totals'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
-/**
+/*
  * How a budget line's money and hours divide, taken from its estimate lines when the budget is made and stored on it.
  */
 

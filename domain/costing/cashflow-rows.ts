@@ -16,7 +16,7 @@ import {
 } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * All rows that a cashflow forecast of the firm is worked out from, read in one go: those of the finance reports, and
  * beside them what says when money will move. An older database lacks some of it; `notes` says in finished sentences
  * what the forecast has to do without. Any other failed read fails the load: half a record would be wrong money.

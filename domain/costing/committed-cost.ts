@@ -12,7 +12,7 @@ import { writeReliably } from '@/domain/shared/reliable-writes'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * The value of a committed order counts against its budget line. An order with lines counts by them, each on its own
  * budget line or else on the order's; an order without lines counts whole. Each order write ends with a recompute of
  * every budget line involved, and with that line's roll-up.

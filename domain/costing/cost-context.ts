@@ -9,7 +9,7 @@ import { idBatches, type PagedQuery, pagedById, pagedByIdIn, shapeCarries, sorte
 import { failureText } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * All that the forecasts of a job's budget lines need besides their own orders and bills, read once for the whole job:
  * estimate lines and sections, signed subcontractors, unapproved labour and approved variations. A read that fails
  * leaves its part empty and says so in `notes`, so that the rest can still be shown.

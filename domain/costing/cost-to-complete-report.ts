@@ -25,7 +25,7 @@ import { failureText } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * What every budget line of a job will end at, and how that comes about: its floor, what is still to come, and the
  * named extras on top. Read afresh each time and stored nowhere. Without its budget lines, bills or orders there is no
  * report; whatever else can't be read is said in the notes. All amounts are dollars ex GST.

@@ -3,7 +3,7 @@ import { totalOf } from '@/domain/finance/totals'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
-/**
+/*
  * Every cost of a job is one of five types. An estimate line says its type, or it is worked out from its material and
  * labour amounts and from who supplies the work; so a budget can be compared with what is spent, type by type.
  */

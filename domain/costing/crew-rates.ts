@@ -12,7 +12,7 @@ import { idBatches } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * What an hour of a person's work costs. A crew member has a cost rate, with everything on top already in it, or only a
  * pay rate, which the on-costs are added to; a history says which rates held from which day.
  */

@@ -5,7 +5,7 @@ import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents, roundTo } from '@/domain/shared/rounding'
 import { asRecord } from '@/domain/shared/schema'
 
-/**
+/*
  * Whether a budget line's money keeps pace with its work. The value earned is the budget times the percent complete
  * that a person recorded; earned value over actual cost is the line's index (cpi), and below 1 the work costs more
  * than it earns. Without a recorded percent the share of the forecast already spent stands in (cost-to-cost): it says

@@ -15,7 +15,7 @@ import { cents } from '@/domain/shared/rounding'
 
 export { bareSectionKey } from '@/domain/estimates/lines/section-names'
 
-/**
+/*
  * What the estimate priced on a budget line, by cost type. The estimate lines of the line's section or trade fall on
  * it, and approved variations come on top, so that money spent on labour is held against the labour that was priced.
  */

@@ -7,7 +7,7 @@ import { numberOrZero, sum } from '@/domain/shared/numbers'
 import { pagedById } from '@/domain/shared/paged-reads'
 import { cents, HALF_CENT } from '@/domain/shared/rounding'
 
-/**
+/*
  * Which estimate lines a bill pays for: those it names by id, else those its description names in words. A line's words
  * are what is left without sizes, counts and the filler that every trade writes, so "Supply & install 3 x LED
  * downlights" meets "LED downlight".

@@ -2,7 +2,7 @@ import { formatNumber } from '@/domain/shared/locale'
 import { cents } from '@/domain/shared/rounding'
 import { counted } from '@/domain/shared/texts'
 
-/**
+/*
  * What makes a job's money uncertain: each gap is a finished sentence that says what is missing and what to do about
  * it, with the figures that it touches.
  */

@@ -20,7 +20,7 @@ import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import { asText } from '@/domain/shared/texts'
 
-/**
+/*
  * The money headline of one job: what it has cost, what it still owes, what is still to buy, where that ends, and what
  * margin is left. Every dollar stands once: work that is done on an order moves from "owed" to "spent", also before it
  * is billed. Cost and orders on no budget line are taken as part of what the lines still have to buy, as far as that

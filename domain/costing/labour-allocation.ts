@@ -4,7 +4,7 @@ import { type Rejection, reject } from '@/domain/shared/refusals'
 import { cents, roundTo } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * A shift shared among the units a person worked on and the making stages of each. Hours are handed out in hundredths
  * and money in cents, always by the largest remainder, so that the pieces add up to the shift exactly. Once a piece
  * has been posted to cost it never changes: moving its hours adds two rows, one that takes them off and one that puts

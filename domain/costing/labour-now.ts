@@ -12,7 +12,7 @@ import { activityOf } from '@/domain/costing/shift-activities'
 import { zonedDate } from '@/domain/costing/work-days'
 import { compareCodes } from '@/domain/shared/lists'
 
-/**
+/*
  * The shifts that are open at this moment, by job and by crew or company, and the people who probably forgot to sign
  * out.
  */

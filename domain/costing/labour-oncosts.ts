@@ -5,7 +5,7 @@ import { isAbsent, numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import { isRecord } from '@/domain/shared/schema'
 
-/**
+/*
  * What a person costs on top of their pay: super, workers comp, payroll tax, leave and the rest. An organisation sets
  * one percentage, or its parts, which then add up to it; a type of employment can have its own, and hours past a
  * threshold can earn overtime. Stored settings are read leniently, a change to them is checked and answered in words.

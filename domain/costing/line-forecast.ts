@@ -3,7 +3,7 @@ import { DAY_MS } from '@/domain/shared/days'
 import { isAbsent, numberOrNull, numberOrZero, sum } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
-/**
+/*
  * What a budget line will have cost when the job is done. `computeForecast` works it out from live figures; the other
  * readings take it from the stored columns, which are as old as the line's last roll-up.
  *

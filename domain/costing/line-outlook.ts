@@ -15,7 +15,7 @@ import { type ProvisionalLabour, provisionalLabourEntries } from '@/domain/costi
 import type { FinanceCostEntry } from '@/domain/finance/costs/cost-rules'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * Where a budget line stands and what it will end at, from its own orders and bills and what is known of the whole job.
  * The roll-up stores it, the cost-to-complete report shows how it comes about. All amounts are dollars ex GST.
  */

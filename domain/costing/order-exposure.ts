@@ -16,7 +16,7 @@ import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 import { asText } from '@/domain/shared/texts'
 
-/**
+/*
  * What a budget line stands to cost on what is known today: the cost booked to it, what its committed orders have still
  * to invoice, and what signed engagements in its trade will cost beyond their orders.
  *

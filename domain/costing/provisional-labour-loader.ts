@@ -15,7 +15,7 @@ import { isMissingColumnError, isMissingSchemaError } from '@/domain/shared/miss
 import { idBatches, inIdBatches, pagedById, pagedByIdIn, tryShapes } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * Reads the unapproved shifts of many jobs with all that costing them needs. Shifts, pay, jobs, budget lines and the
  * rate history must be read, or the load fails; without companies, allocations, settings or job rates it goes on.
  */

@@ -10,7 +10,7 @@ import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 import { typedText } from '@/domain/shared/texts'
 
-/**
+/*
  * Labour that is worked but not yet approved. A shift becomes an actual cost only once it is approved and posted; until
  * then it is costed here at the person's rates and placed on the job's budget lines, so that spent and forecast don't
  * miss it. Reading the shifts is `provisional-labour-loader.ts`.

@@ -4,7 +4,7 @@ import { pagedById } from '@/domain/shared/paged-reads'
 import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * A client variation can take estimate lines out of a job. Once it is decided, they are no longer work still to be
  * bought; while it is being worked on, they stay on the list and are marked with it.
  */

@@ -12,7 +12,7 @@ import { numberOrZero } from '@/domain/shared/numbers'
 import { cents, roundTo } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * What a shift costs: its payable hours at the person's rate of that day. Overtime hours are part of those hours; the
  * overtime rule adds only the premium on the pay for them, without on-costs. Leave costs the bare pay.
  */

@@ -8,7 +8,7 @@ import { cents } from '@/domain/shared/rounding'
 import { asRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * The approved variations of a job as they reached its budget: adjustments that put money on a line, take it from one,
  * or both. From them follows how much of a line's budget is variations, and what it was before them. Ex GST.
  */

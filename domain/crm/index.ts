@@ -1,4 +1,4 @@
-/**
+/*
  * All of leads, pipelines and sales figures, for screens, `client/` and `backend/`. A file in `domain/` imports the
  * file it needs.
  */

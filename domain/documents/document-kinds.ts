@@ -1,6 +1,6 @@
 import { asText } from '@/domain/shared/texts'
 
-/**
+/*
  * What sort of paper a document is: 34 kinds. The older column `documents.type` is coarser, so each kind also knows the
  * type it is stored as. A database that has not had the migration with the newer types refuses those; a kind with a
  * `fallbackType` is stored as that instead.

@@ -7,7 +7,7 @@ import { cents } from '@/domain/shared/rounding'
 import { isRecord } from '@/domain/shared/schema'
 import { asText, cutText, type MaybeText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * Turns what was typed into an entry form, or read off a paper, into clean values and a list of problems. The phone runs
  * it before a save and the server again after it, with the same sentences.
  */

@@ -19,7 +19,7 @@ export {
   isCaptureEntryKind,
 } from '@/domain/documents/capture-kinds'
 
-/**
+/*
  * An entry while a person checks it on the phone: what was read off the photo of the paper and what they typed, until it
  * is saved. Values stay as they were typed; the check cleans them.
  */

@@ -1,7 +1,7 @@
 import { type DocumentKind, fallbackTypeForKind } from '@/domain/documents/document-kinds'
 import type { MaybeText } from '@/domain/shared/texts'
 
-/**
+/*
  * A first guess of a document's kind, from its file's name alone. The first rule with a matching phrase wins, so a
  * phrase that holds a bare word of a later rule ("security deposit", "permit fee") stands before it.
  */

@@ -14,7 +14,7 @@ import {
   W,
 } from '@/domain/drawing/drawing-kit'
 
-/**
+/*
  * Dimensions in a row on one line. A label stands over its span when there is room. If not, it goes to one of three
  * further lines, aside if need be, with a leader back to its span; a label that finds no place at all is left out.
  *

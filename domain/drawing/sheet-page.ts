@@ -1,7 +1,7 @@
 import { box, DIM, EXISTING, esc, INK, ln, n, RED, T, txt, W, WHITE } from '@/domain/drawing/drawing-kit'
 import { pageFor, type SheetPage } from '@/domain/drawing/sheet-style'
 
-/**
+/*
  * How a sheet begins and ends. `sheetOpen` gives the list that a drawing goes on with, `close` makes the text of it.
  *
  * A grid lies over the framed page, title strip included: letters across, numbers down. A view can leave a mark of

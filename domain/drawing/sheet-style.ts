@@ -1,6 +1,6 @@
 import { flag, list, number, oneOf, optional, record, type Schema, text, withDefault } from '@/domain/shared/schema'
 
-/**
+/*
  * What a firm chooses for its drawing sheets, and the page that comes of it. All lengths are mm on paper. Everything on
  * a page grows with `k`, which is 1 on A3, so that a larger sheet looks the same from further away.
  */

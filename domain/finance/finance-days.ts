@@ -1,6 +1,6 @@
 import { DAY_MS } from '@/domain/shared/days'
 
-/**
+/*
  * Days as money views meet them: in rows, in settings, with a time behind them, or missing. What is no day gives null
  * or 0 here, never an error. For days that are known to be sound, `domain/shared/days.ts` is the place.
  */

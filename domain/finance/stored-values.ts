@@ -2,7 +2,7 @@ import { firmDay } from '@/domain/shared/days'
 import { numberOrNull } from '@/domain/shared/numbers'
 import { asRecord, isRecord } from '@/domain/shared/schema'
 
-/**
+/*
  * How company finance reads what rows, settings and forms hold: anyone may have written them, so a value can be of any
  * kind or missing.
  */

@@ -7,7 +7,7 @@ import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design
 import type { FoundationSystem } from '@/domain/plans/building-words'
 import type { PlanPoint } from '@/domain/plans/plan-record'
 
-/**
+/*
  * What the footing under a house is chosen from, and the choice as sheets, estimates and the engineer's brief read it.
  * Lengths in mm but for names that say otherwise, forces in kN.
  */

@@ -11,7 +11,7 @@ import type { FoundationLoads } from '@/domain/frame/footing-loads/foundation-lo
 import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import type { PlanPoint } from '@/domain/plans/plan-record'
 
-/**
+/*
  * What goes to the footings' engineer and the maker of precast floors in writing: sections of labelled rows, set in two
  * columns over as many sheets as they take.
  */

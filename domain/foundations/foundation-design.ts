@@ -9,7 +9,7 @@ import type { EngineerFootingDesign, FoundationSpec } from '@/domain/frame/recor
 import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import { FOUNDATION_SYSTEM_LABEL, SUBFLOOR_LABEL } from '@/domain/plans/building-words'
 
-/**
+/*
  * The foundation under a designed house: what the ground is, what the house brings down on it, and a first choice of
  * footings. None of it may be built: an engineer designs the footings, and the frame's brief records them together with
  * the loads that they were designed for. When the loads are no longer these, because the frame changed or because they

@@ -33,7 +33,7 @@ import type { FoundationWallLoad } from '@/domain/frame/footing-loads/foundation
 import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import type { PlanPoint, PlanRect } from '@/domain/plans/plan-record'
 
-/**
+/*
  * The plan that the footings' engineer and the maker of precast floors work from: the walls of the ground storey with
  * what they bring down, loads at points, tie-down, and the modules with their supports or the beams of a raft. What is
  * drawn later lies over what was drawn before.

@@ -1,7 +1,7 @@
 import type { SiteClass } from '@/domain/plans/building-words'
 import type { SiteGround as StoredGround } from '@/domain/plans/plan-record'
 
-/**
+/*
  * What is known of the ground under a house, and what that means for its footings. An issue that blocks keeps the
  * foundation off the site until the ground is classified from a confirmed report; one for the engineer takes the
  * footing off the standard designs; the others are said as warnings.

@@ -12,7 +12,7 @@ import type { PlanPoint } from '@/domain/plans/plan-record'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * What the house brings down that no footing here is sized for. The footings are a first choice, made for the loads
  * that each kind of them usually gets; whoever designs them has to know every other load by its name.
  */

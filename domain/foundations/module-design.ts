@@ -33,7 +33,7 @@ import type { FloorPlan, PlanModule, PlanPoint, PlanPost, PlanRect } from '@/dom
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * A house that leaves the factory in modules, each on its own precast floor. Every module gets the share of the frame
  * that stands on it, and from that its weight, what its supports carry and hold down, whether its floor survives the
  * crane and the road, and what the floor's maker must cast in.

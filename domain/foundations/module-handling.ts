@@ -1,7 +1,7 @@
 import { LIFT_DYNAMIC, TRANSPORT_DYNAMIC, twoPointMoment } from '@/domain/foundations/module-loads'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * Whether the floor of a module cracks on its way: lifted alone, lifted with the house on it, on its supports and on
  * the road. Only a solid reinforced slab is stressed here; any other floor is its maker's design, who needs the
  * moments.

@@ -3,7 +3,7 @@ import { dist } from '@/domain/plans/geometry'
 import type { PlanPoint, PlanRect } from '@/domain/plans/plan-record'
 import { sum } from '@/domain/shared/numbers'
 
-/**
+/*
  * A precast floor module in numbers: loads cut into points, the supports it gets when nobody drew any, and what of the
  * loads each support takes.
  *

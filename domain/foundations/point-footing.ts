@@ -14,7 +14,7 @@ import { groupBy } from '@/domain/shared/lists'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * Footings under single points: the supports of factory modules, or the posts of a raised floor. They are always the
  * engineer's; their sizes here are for quantities.
  */

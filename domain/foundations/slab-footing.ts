@@ -23,7 +23,7 @@ import type { PlanRect } from '@/domain/plans/plan-record'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * A slab on the ground, or strips under the walls, from the standard designs. Every reason that speaks against them is
  * kept, and sends the footing to the engineer.
  */

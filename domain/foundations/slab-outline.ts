@@ -13,7 +13,7 @@ import { groupBy } from '@/domain/shared/lists'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * Where a new slab ends: under the outer walls. An old house has its slab already, so beside one the new slab reaches
  * from the outer walls to the old house, also where the wall between the two comes down.
  */

@@ -1,4 +1,4 @@
-/**
+/*
  * What kind of road movement a factory-made module needs, by its width across the road, and what its height and length
  * ask of the trailer. A flag for whoever plans the transport, never a permit.
  */

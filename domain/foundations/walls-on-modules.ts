@@ -4,7 +4,7 @@ import { dist } from '@/domain/plans/geometry'
 import type { PlanPoint, PlanRect } from '@/domain/plans/plan-record'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * Which floor module carries which stretch of a wall. A wall along the joint of two modules stands on both, so each
  * takes half of it, but only as far as the other one is really there, so that no load is lost.
  */

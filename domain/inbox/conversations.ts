@@ -2,7 +2,7 @@ import { compareCodes } from '@/domain/shared/lists'
 import { emailKey, phoneKey } from '@/domain/shared/recipients'
 import { cutText, oneLine } from '@/domain/shared/texts'
 
-/**
+/*
  * Messages become conversations by whom they are with: a person of the directory has one, whatever they write from;
  * a number or address that nobody in the directory has is a conversation of its own.
  */

@@ -17,7 +17,7 @@ import { asRecord, isRecord } from '@/domain/shared/schema'
 import { asText, cutText, textOf } from '@/domain/shared/texts'
 import { isId } from '@/domain/shared/tokens'
 
-/**
+/*
  * The checks of a proposal that is about to be raised. They collect every problem as a sentence and never throw, so the
  * assistant can mend all of them at once.
  *

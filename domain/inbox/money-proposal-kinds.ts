@@ -2,7 +2,7 @@ import type { ModuleKey } from '@/domain/access/feature-modules'
 import { isPermissionKey, permissionModule } from '@/domain/access/permission-catalogue'
 import { isOneOf } from '@/domain/shared/lists'
 
-/**
+/*
  * A money proposal is one action on the firm's money that the assistant, or a watcher, puts forward. Nothing happens
  * until a person approves it; the server operation `tool` of its kind then carries it out.
  */

@@ -3,7 +3,7 @@ import { isOneOf } from '@/domain/shared/lists'
 import type { Amount } from '@/domain/shared/numbers'
 import { asText } from '@/domain/shared/texts'
 
-/**
+/*
  * The face of a door, a drawer or a lift-up: how it is made, and by what it is opened. A run has its settings, a bay and
  * a section may have their own; `resolveFronts` makes one complete record of them, which is what is cut, drawn and
  * ordered.

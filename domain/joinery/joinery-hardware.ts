@@ -1,4 +1,4 @@
-/**
+/*
  * The bought fittings of joinery, and how many or which of them a door, a drawer or a run takes. Lengths in mm, weights
  * in kg.
  */

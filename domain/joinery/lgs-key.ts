@@ -1,6 +1,6 @@
 import { type MaybeText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * A lipped channel of light-gauge steel (LGS) is named by its size: "lgs-c89x415-075" has a web of 89, a flange of 41.5
  * and steel of 0.75 mm. The one key names the section and the material, so a channel that no list holds is still known.
  */

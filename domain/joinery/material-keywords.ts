@@ -1,4 +1,4 @@
-/**
+/*
  * What people call a material, for names that are no key: the first row whose words are found anywhere in the name, in
  * small letters, gives the material. So the order decides, and "oak laminate" is oak before it is laminate. Words count
  * inside longer words too, unless `\b` bounds them. Makers' names stand here because people type them.

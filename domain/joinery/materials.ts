@@ -5,7 +5,7 @@ import { MACHINES } from '@/domain/joinery/roll-formers'
 import { compareCodes } from '@/domain/shared/lists'
 import { type MaybeText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * One vocabulary of materials for joinery, frames, decks and stock. A material is named by a short key, but designs and
  * stock lists hold what somebody typed: `matchMaterial` finds the key for any text, and what nobody knows is a board.
  *

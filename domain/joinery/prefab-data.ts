@@ -1,4 +1,4 @@
-/**
+/*
  * Appliances and furniture that stand among the joinery as whole things. Each is drawn in any size of its ranges, in a
  * finish of the material library. Sizes in mm: width, height, and depth from the wall.
  */

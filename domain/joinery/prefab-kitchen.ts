@@ -10,7 +10,7 @@ import {
 } from '@/domain/joinery/prefab-parts'
 import { roundTo } from '@/domain/shared/rounding'
 
-/** Kitchen appliances. */
+/* Kitchen appliances. */
 
 interface FridgeBody {
   w: number

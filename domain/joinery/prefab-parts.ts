@@ -1,7 +1,7 @@
 import type { PrefabSize } from '@/domain/joinery/prefab-data'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * Appliances and furniture are drawn from a few simple solids. An item has a frame of its own, in mm: x from its left
  * side as seen from the front, y from the floor, z from the wall. So doors and handles face +z, and a chair's back and a
  * bed's head are at z = 0.

@@ -6,7 +6,7 @@ import { type Amount, numberOrZero } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 import type { MaybeText } from '@/domain/shared/texts'
 
-/**
+/*
  * A small picture of an item, seen from the front, the right and above. Its solids are painted from the farthest to the
  * nearest, each as the three faces that one sees of the box around it. One unit is one projected millimetre.
  */

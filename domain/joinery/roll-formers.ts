@@ -2,7 +2,7 @@ import { bmtLabel, machineSectionKey } from '@/domain/joinery/lgs-key'
 import { GAUGE_SLACK, type RollFormer, runsGauge, stripWidth } from '@/domain/joinery/roll-forming'
 import { channelSection, type FrameSection, registerSections } from '@/domain/joinery/section-catalogue'
 
-/**
+/*
  * The roll-forming machines that frames are made on, and the sections each of them makes. A firm may work with its own
  * copy of a machine, with the same key and other gauges, lip or coil: callers hand such copies in, and they go first.
  * Only the built-in machines' sections are known to everybody, as soon as this file is loaded.

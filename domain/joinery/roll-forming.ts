@@ -2,7 +2,7 @@ import { machineSectionKey } from '@/domain/joinery/lgs-key'
 import type { ChannelProfile, FrameSection } from '@/domain/joinery/section-catalogue'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * A roll-former makes lipped channels from flat coil, and punches, notches and cuts them as it goes. Here is what
  * follows from a machine's record: how wide its coil must be, what it can roll and how fast, and which walls it frames.
  */

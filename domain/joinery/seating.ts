@@ -1,7 +1,7 @@
 import { type Band, numericSetting } from '@/domain/joinery/numeric-setting'
 import type { Amount } from '@/domain/shared/numbers'
 
-/**
+/*
  * A banquette: a seat on top of a run of cabinets, with cushions, perhaps a back that leans against a cleat on the wall,
  * and storage under the seat. The shop cuts the frame, people sit on the cushion: each height says which of them it is.
  *

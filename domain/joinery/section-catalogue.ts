@@ -8,7 +8,7 @@ import {
 } from '@/domain/joinery/section-props'
 import { type MaybeText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * Every section that a frame may be built of. A design names its sections by key, and a key is looked up in four
  * places: the caller's own list, the catalogue here, the sections that the roll-forming machines registered, and last
  * the key itself, since the key of a steel channel says its size.

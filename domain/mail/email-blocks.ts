@@ -1,7 +1,7 @@
 import { isAbsent } from '@/domain/shared/numbers'
 import { asText, type MaybeText } from '@/domain/shared/texts'
 
-/**
+/*
  * The body of an e-mail is a list of blocks. Here they become HTML for mail clients, which know neither style sheets nor
  * modern layout: tables for the layout, and every style written out on its element. They become plain text here too.
  */

@@ -13,7 +13,7 @@ import {
 } from '@/domain/mail/email-blocks'
 import { asText, type MaybeText } from '@/domain/shared/texts'
 
-/**
+/*
  * The look that all e-mails share. An e-mail is one record: its blocks, and whose brand it wears. `emailShell` makes the
  * HTML document of it, and `emailShellText` (in `email-text.ts`) its plain-text twin; a message carries both.
  *

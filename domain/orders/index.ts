@@ -1,4 +1,4 @@
-/**
+/*
  * All of work orders and tenders, for screens, `client/` and `backend/`. A file in `domain/` imports the file it needs.
  * The money links, the paper of orders and bills, the margins and the joinery materials on orders aren't passed on
  * here.

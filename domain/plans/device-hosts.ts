@@ -13,7 +13,7 @@ import type {
 } from '@/domain/plans/plan-record'
 import { type WallLine, wallLine } from '@/domain/plans/wall-line'
 
-/**
+/*
  * A device is drawn at a point, but belongs to something: an outlet to the face of a wall, a sink to its bench. The
  * host is kept with the device, so that it can go along when its wall moves.
  *

@@ -1,4 +1,4 @@
-/**
+/*
  * What can stand on a services plan: lights, outlets, sanitary fixtures, air, fire and security devices. A kind tells
  * how a device is fixed and how large it is. What a firm schedules under a code like "GPO2" is a device type, made from
  * a kind.

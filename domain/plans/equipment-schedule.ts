@@ -17,7 +17,7 @@ import { type RoomFace, roomFaces } from '@/domain/plans/room-faces'
 import { groupBy, isOneOf } from '@/domain/shared/lists'
 import { cutText } from '@/domain/shared/texts'
 
-/**
+/*
  * The equipment of a plan with the services that it needs: what is there, and what the trades still have to provide.
  */
 

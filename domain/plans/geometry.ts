@@ -1,7 +1,7 @@
 import type { PlanPoint } from '@/domain/plans/plan-record'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * Points, segments and polygons of a floor plan, in mm. A polygon is the list of its corners: its last one joins the
  * first, which isn't repeated.
  */

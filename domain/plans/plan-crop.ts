@@ -4,7 +4,7 @@ import { nodeMap } from '@/domain/plans/plan-readers'
 import type { FloorPlan, PlanPoint, PlanRoom } from '@/domain/plans/plan-record'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * A small drawing that shows an installer where on the plan an item goes: the walls around it, the item in red with its
  * name, a scale bar and north. It is SVG text in the plan's millimetres. Line widths and letters are sized in units of
  * a hundredth of the drawing, so that they look the same however much of the plan it shows.

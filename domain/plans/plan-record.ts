@@ -19,7 +19,7 @@ import type {
 import type { DeviceKind, DeviceLayer, DeviceMount, EmergencyKind, LightFixture } from '@/domain/plans/device-kinds'
 import type { PlanWallType } from '@/domain/plans/plan-limits'
 
-/**
+/*
  * The floor plan of one level, as it is stored. Types alone.
  *
  * Walls are lines between nodes: a graph, in which a room is whatever closed region holds its seed point. So a room

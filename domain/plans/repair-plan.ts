@@ -17,7 +17,7 @@ import {
 } from '@/domain/plans/wall-graph'
 import { compareCodes } from '@/domain/shared/lists'
 
-/**
+/*
  * The clean wall graph of `normalisePlan` for a plan that is stored or measured: one that can be read again, and that
  * doesn't change when it is repaired again.
  *

@@ -3,7 +3,7 @@ import type { FloorPlan } from '@/domain/plans/plan-record'
 import { type RoomFace, roomFaces } from '@/domain/plans/room-faces'
 import { planRoomCirculation, planRoomUse, type RoomUse } from '@/domain/plans/room-uses'
 
-/**
+/*
  * How people get through a plan: the rooms as a graph, joined by the doors between them, and what is wrong with it. A
  * room may be cut off, or be reached only through a toilet; a toilet may open into a kitchen.
  */

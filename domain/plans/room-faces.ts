@@ -16,7 +16,7 @@ import { nodeMap, wallThickness } from '@/domain/plans/plan-readers'
 import type { FloorPlan, PlanPoint, PlanWall } from '@/domain/plans/plan-record'
 import { groupBy } from '@/domain/shared/lists'
 
-/**
+/*
  * The regions that the walls of a plan close, and the rooms in them.
  *
  * Every wall is walked once in each direction. At a node the walk takes the wall next to the one it came by, always on

@@ -5,7 +5,7 @@ import { nodeMap } from '@/domain/plans/plan-readers'
 import type { FloorPlan, PlanDevice, PlanDimension, PlanOpening, PlanPoint, PlanWall } from '@/domain/plans/plan-record'
 import { compareCodes } from '@/domain/shared/lists'
 
-/**
+/*
  * The steps by which the walls of a plan become a clean graph, whose regions close. Near nodes are welded; a wall is
  * split where another crosses it and where a node stands in it; what hangs on the wall moves to its piece.
  *

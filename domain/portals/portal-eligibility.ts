@@ -12,7 +12,7 @@ import { numberOrNull } from '@/domain/shared/numbers'
 import { inIdBatches, pagedByIdIn } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * Who may sign in to the portal, and what they get when they do. Nothing here throws for a database that fails: what
  * couldn't be read or written is not granted, and the next sign-in tries again.
  */

@@ -14,7 +14,7 @@ import {
 import type { Row } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * Clients and subcontractors reach their own work in the portal. They have no password: an organisation invites an e-mail
  * address, and whoever signs in with it becomes a member. An invitation is under a hat: a client sees some of the
  * organisation's projects, anybody else the orders and claims of one company.

@@ -19,7 +19,7 @@ import { roundTo } from '@/domain/shared/rounding'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { cutText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * Books what arrived against an order: goods from a truck, or hours of daywork. The database writes the receipt and
  * adds its quantities to the order's lines in one step. The joinery materials follow from the lines; when that breaks
  * off, or the answer is lost, the same receipt can be sent again: its key finds it, and only what is still missing is

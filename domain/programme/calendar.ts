@@ -2,7 +2,7 @@ import { auPublicHolidays } from '@/domain/programme/public-holidays'
 import { DAY_MS, localDay } from '@/domain/shared/days'
 import { asRecord } from '@/domain/shared/schema'
 
-/**
+/*
  * Which days a firm works, and moving dates by working days.
  *
  * Stepping from day to day would make a programme of thousands of tasks slow. So `countWorkdays` gives every day the

@@ -1,7 +1,7 @@
 import { DAY_MS, HOUR_MS } from '@/domain/shared/days'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * Each job on site keeps four registers for the safety regulator. A register is a document that is rendered again when
  * something on site has made it out of date: which events do that, and when a render is due, is decided here.
  */

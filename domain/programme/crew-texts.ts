@@ -2,7 +2,7 @@ import { clockLabel, dateInMonth, dayPhrase, weekdayName } from '@/domain/progra
 import type { TomorrowRow } from '@/domain/programme/site-lookahead'
 import { cutText } from '@/domain/shared/texts'
 
-/**
+/*
  * Text messages to the firm's own crew: that they are on a job, and the evening before where they work tomorrow. This
  * words them; the server sends them.
  */

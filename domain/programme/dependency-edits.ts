@@ -1,7 +1,7 @@
 import { type Rejection, reject } from '@/domain/shared/refusals'
 import { isRecord } from '@/domain/shared/schema'
 
-/**
+/*
  * The edits of a programme's structure: link a task to one that it follows, unlink it, move it next to another. Each
  * looks at the tasks as stored, refuses with a sentence, or says exactly what to write. Whoever writes it recalculates
  * the dates afterwards.

@@ -1,7 +1,7 @@
 import { isOneOf } from '@/domain/shared/lists'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * At a site's gate people sign in and out from its QR code. A gate rule says which form the gate asks of whom, and
  * when. A job with rules of its own follows them alone; every other job follows the firm's.
  */

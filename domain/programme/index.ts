@@ -1,4 +1,4 @@
-/**
+/*
  * The whole programme library, for screens, `client/` and `backend/`. A file in `domain/` imports the file it needs.
  */
 

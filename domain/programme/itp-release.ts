@@ -5,7 +5,7 @@ import { asRecord, isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 import { asText, typedText } from '@/domain/shared/texts'
 
-/**
+/*
  * An ITP is the form that an inspector fills and signs. Filed, it releases the hold points that ask for it, provided
  * that all of its own hold points are signed off and no item has failed.
  */

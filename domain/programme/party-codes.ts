@@ -1,4 +1,4 @@
-/**
+/*
  * Who does a programme task, and who found a defect. The builder's own party is stored under a code of its own; forms
  * offer and show another.
  */

@@ -8,7 +8,7 @@ import {
 } from '@/domain/programme/calendar'
 import type { EffectiveDependency, ProgrammeTask } from '@/domain/programme/programme-task'
 
-/**
+/*
  * The engine of a job's programme. It goes through the tasks twice. Forwards, each starts as early as the tasks that it
  * follows allow. Backwards from the end, each finishes as late as the tasks that follow it allow. Between the two lies
  * the task's float; a task without any is on the critical path.

@@ -3,7 +3,7 @@ import type { Row } from '@/domain/shared/tables'
 import { cutText, oneLine, textOf } from '@/domain/shared/texts'
 import { newId } from '@/domain/shared/tokens'
 
-/**
+/*
  * A choice that the client of a job has to make before a programme task can go ahead, such as the tiles. The firm
  * offers a short list, the client picks in their portal, and the firm confirms the pick or asks for another.
  */

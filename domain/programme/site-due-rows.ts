@@ -13,7 +13,7 @@ import { distinctIds } from '@/domain/shared/lists'
 import { isMissingColumnError, isMissingTableError, saysMissing } from '@/domain/shared/missing-schema'
 import { pagedById, pagedByIdIn, type ReadError, type ReadRows } from '@/domain/shared/paged-reads'
 
-/**
+/*
  * Reads what the site due list of a job is made of. A database that lacks a table or a column gives what it has. What
  * can't be read is null, and a note says why; the rest is read all the same.
  */

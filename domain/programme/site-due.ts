@@ -13,7 +13,7 @@ import { compareCodes } from '@/domain/shared/lists'
 import { collator, numberedCollator } from '@/domain/shared/locale'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * What falls due on a site in a short window, usually up to the next working day, and what is overdue: deliveries,
  * inspections, hold points, and the questions that hold up the programme.
  */

@@ -17,7 +17,7 @@ import type { Row } from '@/domain/shared/tables'
 import { counted } from '@/domain/shared/texts'
 import { type TradeKey, tradeKey, tradeMissing } from '@/domain/shared/trades'
 
-/**
+/*
  * The next two weeks of a job, as a site supervisor asks for them: who comes on the next working day, which work has
  * nobody to do it, which subcontractors have still to say that they come, and what falls due. It plans from rows that
  * its caller has read.

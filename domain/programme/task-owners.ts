@@ -11,7 +11,7 @@ import type { Row } from '@/domain/shared/tables'
 import { cutText } from '@/domain/shared/texts'
 import { type TradeKey, tradeKey } from '@/domain/shared/trades'
 
-/**
+/*
  * Which company does a programme task. An awarded or engaged company is stamped on the unfinished tasks of its trade,
  * and taken off again when the award is declined. A stamp never replaces a company that is already there.
  */

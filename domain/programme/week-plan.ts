@@ -3,7 +3,7 @@ import type { Row } from '@/domain/shared/tables'
 import { oneLine, typedText } from '@/domain/shared/texts'
 import { isTaskOpen } from '@/domain/tasks/record'
 
-/**
+/*
  * The assistant's plan of a job's coming week: a goal for each day, and items that are carried out as tasks of the job.
  * An item stands for an open task, or the plan mints a new one for it. When the plan is cleaned up, only what it minted
  * and nobody has touched is dismissed.

@@ -5,7 +5,7 @@ import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 import { asText, cutText, oneLine, typedText } from '@/domain/shared/texts'
 
-/**
+/*
  * The drawing register. A drawing has one current revision; issuing a new one moves the current one into the list of
  * those before it. A superseded drawing takes no new revision until somebody restores it.
  */

@@ -3,7 +3,7 @@ import { asRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 import { cutText, oneLine, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * A plan check reads a job's drawings and lists what they leave open. Each of its questions stands as an RFI, and every
  * new check words them anew. So each new question is matched with the RFI that stands for it already: by its id, by its
  * exact words, then by its subject. What nobody has touched follows its question or goes with it; an RFI that a person

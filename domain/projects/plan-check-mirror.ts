@@ -30,7 +30,7 @@ import { type Rejection, reject } from '@/domain/shared/refusals'
 import type { Tables } from '@/domain/shared/tables'
 import { cutText } from '@/domain/shared/texts'
 
-/**
+/*
  * Keeps a job's RFIs in step with the questions of its plan check: see `plan-check-match.ts`. Every change of an RFI
  * asks the database once more whether nobody has touched it since it was read. What comes back is to be stored as the
  * result of the check. When that fails, the next run finds the RFIs that this one raised, and raises none twice.

@@ -5,7 +5,7 @@ import type { Seen } from '@/domain/shared/seen'
 import type { Row } from '@/domain/shared/tables'
 import { asText, cutText, textOf, typedText } from '@/domain/shared/texts'
 
-/**
+/*
  * An RFI (request for information) is a numbered question on a job that the builder puts to whoever can answer it, as a
  * rule where the drawings don't say. It collects answers, and is closed with what they mean: no change, a variation or
  * a drawing revision. Here are its words, and what can be done with it and when. Nothing here reads or writes.

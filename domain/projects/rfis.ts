@@ -1,4 +1,4 @@
-/**
+/*
  * All of RFIs and of the drawings behind them, for screens, `client/` and `backend/`. A file in `domain/` imports the
  * file it needs.
  */

@@ -3,7 +3,7 @@ import { cents } from '@/domain/shared/rounding'
 import type { Seen } from '@/domain/shared/seen'
 import { textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * How a contract variation gets from an idea on site to money on the contract, or off the table. An approval is told by
  * an event (`backend/web/job-variations.ts`). Orders have variations of their own: `domain/orders/variations/`, and
  * `domain/orders/sending/send-variation-notice.ts` tells the company of an approved one.

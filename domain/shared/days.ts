@@ -1,4 +1,4 @@
-/**
+/*
  * A day is a text, YYYY-MM-DD, without a time or a zone. All arithmetic is plain calendar arithmetic in UTC, so no
  * clock change can lose or add a day. A zone matters only where an instant becomes a day.
  */

@@ -1,4 +1,4 @@
-/**
+/*
  * The database and the app are released apart, so a query can name a column, a table or a function that a database
  * doesn't have yet. These tests tell such an error from every other, so that a caller can do without.
  */

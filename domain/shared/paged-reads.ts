@@ -1,6 +1,6 @@
 import { isMissingColumnError, isMissingSchemaError } from '@/domain/shared/missing-schema'
 
-/**
+/*
  * Larger reads. A request brings at most 1000 rows, so a list that may be longer is read in pages; a list of ids goes
  * in batches, so that no request grows too long; and a database that lacks a newer column is read without it. All of
  * them send one request after another.

@@ -1,6 +1,6 @@
 import type { ReadError } from '@/domain/shared/paged-reads'
 
-/**
+/*
  * A write can go through although its answer is lost on the way. The client repeats a read by itself, but tells a write
  * as failed, and whoever then does it again does it twice. So what nobody answered is repeated here where that does no
  * harm, and looked for where it would:

@@ -1,4 +1,4 @@
-/**
+/*
  * Schemas for records that come from storage, from a file or from a model, and that may hold anything.
  *
  *     const wallSchema = record({

@@ -1,6 +1,6 @@
 import { asText } from '@/domain/shared/texts'
 
-/**
+/*
  * The language model often writes texts with HTML entities in them, sometimes escaped several times over. They are
  * decoded before they are stored or compared, or every screen would show "Fit &amp; finish".
  */

@@ -1,4 +1,4 @@
-/**
+/*
  * Trades are typed freely all over the system. Every text is reduced to one of twenty keys, so that "Sparky" and
  * "Electrical contractor" are the same trade.
  */

@@ -1,7 +1,7 @@
 import { formatNumber } from '@/domain/shared/locale'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * Reads figures as people in Australia type them: "1,200" with a comma between the thousands, "12,50" from somebody who
  * learnt to write a comma for the decimals, "2k". What could be read in two ways is refused, since one of them books a
  * thousand times too much. The rules that follow get plain digits, which each of them reads in the same way.

@@ -1,6 +1,6 @@
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * The steel sections that the system knows: one row a size, named as a steel schedule names it.
  *
  * The masses are those that steel is sold by, not the dimensions times a density. Hollow sections and pipes follow the

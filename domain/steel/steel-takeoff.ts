@@ -6,7 +6,7 @@ import { asText } from '@/domain/shared/texts'
 import { findSection, memberCoatingM2, PLATE_KG_PER_M2_PER_MM } from '@/domain/steel/steel-designations'
 import type { SteelFamily } from '@/domain/steel/steel-sections'
 
-/**
+/*
  * A steel schedule, taken off for pricing: metres, mass and coated area of each member and plate, what the galvaniser
  * charges, waste, and a sentence for every figure, so that somebody can follow the sum. An entry that can't be taken
  * off is listed with the reason and never dropped in silence. Totals add up the rounded rows, as a reader would.

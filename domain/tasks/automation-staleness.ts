@@ -1,6 +1,6 @@
 import { DAY_MS } from '@/domain/shared/days'
 
-/**
+/*
  * Recurring automations cost AI work each time they run. Those of a job that nobody opens are first flagged with a
  * notice, then paused; opening the job before that starts the count again.
  */

@@ -10,7 +10,7 @@ import { similarTaskTitles } from '@/domain/tasks/similar-titles'
 import { type TaskSource, taskSourceKey } from '@/domain/tasks/sources'
 import { isStorableDay, TASK_HANDED_TO_AI } from '@/domain/tasks/task-fields'
 
-/**
+/*
  * The task planner is a language model that keeps the task list of a job up to date. What it proposes is only a wish:
  * here each item becomes an action or is refused with the reason, which the planner gets to read when it revises its
  * plan. Nothing it sends can fail the run.

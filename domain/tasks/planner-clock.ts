@@ -3,7 +3,7 @@ import { isOneOf } from '@/domain/shared/lists'
 import type { Row } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * The times at which the task planner of a job runs: the words for them, the cron text that is stored, and the next
  * one.
  */

@@ -5,7 +5,7 @@ import type { PlannerAction } from '@/domain/tasks/planner-actions'
 import { type PlannerContext, renderPlannerContext } from '@/domain/tasks/planner-context'
 import { PLANNER_RECOMMENDATION_KINDS } from '@/domain/tasks/planner-review-prompts'
 
-/**
+/*
  * Nothing that the task planner proposes is applied without the consent of a second model. A run goes: plan, review,
  * revised plan, final review. Only the revised plan counts, and of it only what the final review keeps. Changes are
  * numbered from 1, without those that were refused before; verdicts name them by these numbers.

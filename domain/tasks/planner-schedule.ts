@@ -14,7 +14,7 @@ import {
   plannerFrequencyFrom,
 } from '@/domain/tasks/planner-clock'
 
-/**
+/*
  * Whether and when the task planner of a job runs is kept in rows of `agent_tasks` with a tag of their own. The switch
  * is the row with a schedule: pending when the planner is on, paused when it was paused. A run asked for now is a row
  * without one. What executes the rows stands elsewhere.

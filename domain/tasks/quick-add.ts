@@ -4,7 +4,7 @@ import { addDays, dayInMonth, daysBetween, isoWeekday, MONTH_NAMES, mondayOf } f
 import { TASK_PRIORITY_ORDER, type TaskPriority } from '@/domain/tasks/record'
 import type { TaskRecurrence } from '@/domain/tasks/recurrence'
 
-/**
+/*
  * A task typed in one line: "#accounts @me pay super !! every quarter due friday". Each pass takes its words out of the
  * line, and what is left is the title. The line has a blank at both ends, so that every word stands between blanks.
  */

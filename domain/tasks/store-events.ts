@@ -3,7 +3,7 @@ import { type DomainEvent, raiseEvent } from '@/domain/shared/events'
 import type { Tables } from '@/domain/shared/tables'
 import { type Task, taskScope } from '@/domain/tasks/record'
 
-/**
+/*
  * What follows a write to a task: its history, its events, what is learnt from it. None of it ever undoes the write.
  */
 

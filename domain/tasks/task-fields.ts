@@ -18,7 +18,7 @@ import {
 import { taskRecurrenceFrom } from '@/domain/tasks/recurrence'
 import { PLAN_MAX_STEPS } from '@/domain/tasks/steps'
 
-/**
+/*
  * What somebody asks of a task, new or changed, is read here: each field checked and brought into the form in which it
  * is stored. The first one that won't do refuses the whole request. Ids are only gathered: whether they belong to the
  * firm is for the store to find out.

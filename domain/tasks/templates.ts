@@ -3,7 +3,7 @@ import { asText, cutText, textOf } from '@/domain/shared/texts'
 import { addDays } from '@/domain/tasks/dates'
 import type { ChecklistItem } from '@/domain/tasks/record'
 
-/**
+/*
  * The teams that a firm is offered for its office work, and lists of tasks for an occasion that comes again and again:
  * a new hire, a leaver, a new vehicle. A template becomes tasks with days and owners when the occasion is there.
  */

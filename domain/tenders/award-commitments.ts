@@ -26,7 +26,7 @@ import { AwardError, type AwardTerms, termFields } from '@/domain/tenders/award-
 import { assertStillAwarded } from '@/domain/tenders/decline-tender'
 import { type IssueOrderAsk, issueOrderAskForAward } from '@/domain/tenders/issue-order-ask'
 
-/**
+/*
  * An awarded tender commits money only on a won job: then an order is raised at the awarded price, or the company's own
  * order for the section is taken up. Awards from before the win wait until the job is won. Unless the firm has its awarded
  * orders issued at once, a person is asked to issue each.

@@ -35,7 +35,7 @@ import { AwardError, type AwardTerms, termFields } from '@/domain/tenders/award-
 import { assertStillAwarded } from '@/domain/tenders/decline-tender'
 import type { IssueOrderAsk } from '@/domain/tenders/issue-order-ask'
 
-/**
+/*
  * A person gives a package to one tenderer at an agreed price. The company joins the job's team and is named on the
  * programme's tasks of its trade. On a won job the order is raised too, and the company put on the site's sign-in list; on
  * any other, that waits for the win. The award is a chain of writes: when it breaks off, awarding again completes it.

@@ -15,7 +15,7 @@ import type { Row } from '@/domain/shared/tables'
 import { awardedCarryPrice } from '@/domain/tenders/tender-carry'
 import { type BoardPackage, type BoardSub, derivePackage, sortPackages } from '@/domain/tenders/tenders-board'
 
-/**
+/*
  * Makes the tenders board of a job out of its rows. A tenderer may have been invited to a package in several rounds, so
  * one of their sends speaks for them; their price is what they were awarded, else what they put in through the portal, else
  * what they wrote back.

@@ -3,7 +3,7 @@ import { emailSubject } from '@/domain/mail/email-text'
 import { HOUR_MS, SHORT_MONTHS } from '@/domain/shared/days'
 import { type MaybeText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * What a tenderer who hasn't answered is told, by text and as a reply on the invitation's own e-mail, and what goes with
  * drawings that are sent again. Every detail may be missing; the sentence then does without.
  */

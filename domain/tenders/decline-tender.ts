@@ -19,7 +19,7 @@ import {
 } from '@/domain/tenders/award-steps'
 import { AwardError } from '@/domain/tenders/award-terms'
 
-/**
+/*
  * Declines a tender, and takes back what its award had set off. When that breaks off halfway, declining again finishes it:
  * a declined tender that still has the time of its award is gone through once more.
  */

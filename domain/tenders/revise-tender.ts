@@ -34,7 +34,7 @@ import {
   TenderRoundError,
 } from '@/domain/tenders/round-operations'
 
-/**
+/*
  * Sends a tenderer the package as it is now, as the next revision of the invitation they hold: the same link, the same
  * reference. It is recorded once the e-mail has gone; until then nothing is written, and it can simply be sent again.
  */

@@ -6,7 +6,7 @@ import { type Amount, numberOrNull, numberOrZero, sum } from '@/domain/shared/nu
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * Once a package has been tendered, the estimate can carry the tenderer's price in place of its own build-up of their
  * scope. The lines stay as they are: one adjustment line beside them makes up the difference.
  */

@@ -7,7 +7,7 @@ import { numberOrNull, numberOrZero, sum } from '@/domain/shared/numbers'
 import { oneLine, textOf } from '@/domain/shared/texts'
 import { variationCents } from '@/domain/variations/variation-money'
 
-/**
+/*
  * Once a job is under contract, a change to its estimate is a change to what the client pays. A changed line is priced
  * twice, as it stood and as it would stand, and the difference is what the variation is worth. Amounts that are stored
  * on a line may no longer fit its quantities and rates, so they are worked out anew on both sides first; else such an

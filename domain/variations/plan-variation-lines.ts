@@ -8,7 +8,7 @@ import { typedText } from '@/domain/shared/texts'
 import { type CostCode, costCodeLabel, resolveCostCode } from '@/domain/variations/cost-code-match'
 import { blendedMarginPct } from '@/domain/variations/variation-money'
 
-/**
+/*
  * A client variation can be written from lines that somebody states: a piece of work with an amount, or a quantity at a
  * rate. Whether such a figure is cost or already has the margin in it must be said once for the whole variation, for
  * the figure itself doesn't tell. From there on each line has a cost and a sell price, and a cost code where one can be

@@ -15,7 +15,7 @@ import {
   tradeLinesOf,
 } from '@/domain/variations/variation-placement'
 
-/**
+/*
  * What the rules of placement leave open is decided by somebody who knows the work: first a placer that the caller
  * brings along, taken at its word only when it is sure enough, then a person, who gets the likeliest lines first.
  */

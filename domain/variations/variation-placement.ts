@@ -16,7 +16,7 @@ import {
   type VariationWithLines,
 } from '@/domain/variations/plan-variation-lines'
 
-/**
+/*
  * The cost of a client variation belongs on the job's budget: it is divided into groups, one a cost code, and each goes
  * onto one trade line. The rules here go from certain to loose and the first that settles decides; where two lines fit
  * equally well, none is taken, and both are offered to a person. `variation-filing.ts` goes on from there.

@@ -12,7 +12,7 @@ import {
 import type { VariationCostSplit } from '@/domain/variations/plan-variation-lines'
 import { blendedMarginPct, variationCents } from '@/domain/variations/variation-money'
 
-/**
+/*
  * Changes to an estimate become a client variation: its money, its title, a description that a person can read, and its
  * lines as they are stored. As long as it is a draft, it takes further changes. Money is in dollars ex GST unless its
  * name says otherwise.

@@ -6,7 +6,7 @@ import { loadUnitStages } from '@/domain/workshop/load-unit-stages'
 import { actOnStage } from '@/domain/workshop/stage-actions'
 import type { ProductionRules } from '@/domain/workshop/stage-records'
 
-/**
+/*
  * What an install that was logged on site does to its unit. A unit may be several copies: it is installed once all are,
  * but one that needs rework sends it back to the workshop at once.
  */

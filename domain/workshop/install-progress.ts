@@ -1,6 +1,6 @@
 import type { LabelInstall } from '@/domain/workshop/label-tag'
 
-/**
+/*
  * How far the copies of a unit are on site, from what was logged there. A copy that needs rework goes back to the
  * workshop: it is to be installed again, and its arrival and the sign-off begin anew.
  */

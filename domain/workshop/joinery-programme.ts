@@ -19,7 +19,7 @@ export {
 } from '@/domain/workshop/install-task'
 export { syncManufactureTask } from '@/domain/workshop/manufacture-task'
 
-/**
+/*
  * A joinery job that the firm makes itself has four tasks on the project's programme: shop drawings, manufacture,
  * delivery and install, each after the one before. How they follow the job's units is in `manufacture-task.ts` and
  * `install-task.ts`.

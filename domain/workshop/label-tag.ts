@@ -1,7 +1,7 @@
 import type { ScanAction } from './label-words'
 import type { StageBlocker } from './stage-blockers'
 
-/**
+/*
  * What the web app says about a printed label: the thing that it is stuck to, what can be done with it, and whether the
  * signed-in person may do it as themself. Anybody else proves who they are with a crew PIN.
  */

@@ -1,7 +1,7 @@
 import { counted } from '@/domain/shared/texts'
 import { MAKING_STAGE_LABELS, type ProductionStatus } from '@/domain/workshop/making-stages'
 
-/**
+/*
  * Every part, cabinet, joinery unit, crate and piece of equipment of the workshop carries a printed QR label. Here is
  * what a scanned code says, and the words for what is done with it. Who may see a label, and who may record something
  * there, is decided in `backend/web/label-access.ts`.

@@ -17,7 +17,7 @@ import {
 } from '@/domain/workshop/stage-blockers'
 import type { ProductionRules, StageRow } from '@/domain/workshop/stage-records'
 
-/**
+/*
  * What people do with a making stage of a unit. First it is asked whether anything speaks against it: open checklist
  * lines, missing photos or shop files. The change itself is made by the procedure `joinery_stage_act`, stage and unit in
  * one step, so that of two people who act at once one wins and the other is told. What follows from it comes last, and

@@ -1,7 +1,7 @@
 import type { Row } from '@/domain/shared/tables'
 import type { MakingStage } from '@/domain/workshop/making-stages'
 
-/**
+/*
  * What is kept of a unit's making stages. A stage's state is changed by the procedure `joinery_stage_act` alone, together
  * with the unit's status.
  */

@@ -1,7 +1,7 @@
 import type { ScanAction } from '@/domain/workshop/label-words'
 import type { StageWarning } from '@/domain/workshop/stage-warnings'
 
-/**
+/*
  * What the phone knows of the workshop: its stations, each with the one thing that every scan there records, and the
  * units that are being made. The PINs with which people sign on there are checked in `backend/web/crew-sign-on.ts`.
  */

@@ -8,7 +8,7 @@ import {
   PAST_MAKING,
 } from '@/domain/workshop/making-stages'
 
-/**
+/*
  * A joinery unit goes one way: modelled, drawn, checked and approved by the client, released to the workshop, its
  * materials bought, made in four stages, crated, dispatched and installed. Here is what has to happen next, whose move
  * it is, and how far the unit has come, from a summary of its records.

@@ -4,7 +4,7 @@ import { DEMO_EMAIL } from '@/backend/demo'
 import { goTo, newVisitor, type Visitor } from '@/tests/browser/screens'
 import { ROUTES } from '@/tests/every-route'
 
-/**
+/*
  * Opens every route on a small phone and looks for what shuts people out: a control that a screen reader can't name or
  * tell from another, one that a thumb can't hit, something that lies beside the screen or under the phone's own buttons,
  * and words that don't change once the browser has translated the page. A route that fails or asks for what isn't there is

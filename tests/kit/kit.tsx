@@ -41,7 +41,7 @@ import {
 import { fonts, glass, type as textStyles, tones } from '@/components/ui/theme'
 import { money } from '@/domain/shared/format'
 
-/**
+/*
  * Every component of the kit in every state, side by side: what a designer checks before screens are built from it.
  * It is no route of the app. `?size=1.6` shows it as on a phone with large type, `?part=2` only one column.
  */

@@ -7,7 +7,7 @@ import { expoFetch, networking, type Send } from '@/tests/phone-run/requests'
 import { asyncStorage, fileSystem, type PhoneStorage, secureStore } from '@/tests/phone-run/storage'
 import { INSETS, WINDOW } from '@/tests/phone-run/view-tree'
 
-/**
+/*
  * The native halves of React Native's modules and of Expo's, as far as the tests need them. What is missing here this phone
  * doesn't have: whoever calls it fails.
  */

@@ -1,4 +1,4 @@
-/**
+/*
  * What a phone draws. React builds its views through these functions, and is told by `tell` what happened to one. Nothing
  * is painted: the tree is kept to be read.
  */

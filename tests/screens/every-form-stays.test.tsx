@@ -13,7 +13,7 @@ import { phoneKey } from '@/domain/shared/recipients'
 import { FORMS, fillInForm, openForm, press, type TestedForm } from '@/tests/screens/every-form'
 import { currentFirm } from '@/tests/screens/requests'
 
-/**
+/*
  * What somebody has filled in stays until they send it or throw it away: whatever else they press on the way, and also
  * when they leave the screen and come back.
  */

@@ -18,7 +18,7 @@ import { ACCOUNT, addAccount, codeNow } from '@/tests/screens/accounts'
 import { failNext, holdAnswers, openApp, press } from '@/tests/screens/app'
 import { currentFirm } from '@/tests/screens/requests'
 
-/**
+/*
  * One signs out while something of theirs is on its way, and the next one signs in: nothing of it goes on under another
  * name, the next one sees nothing of it, and the first one finds it again.
  */

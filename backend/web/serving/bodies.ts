@@ -16,7 +16,7 @@ import {
 } from '@/domain/shared/schema'
 import { isId } from '@/domain/shared/tokens'
 
-/**
+/*
  * What a caller sends is read here, once: never more than a limit, and as the fields that a route names. A route says
  * what it needs, and gets it typed; anything else is refused with a sentence before the route's own code runs.
  *

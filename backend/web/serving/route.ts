@@ -4,7 +4,7 @@ import type { Person, Session } from '@/backend/web/serving/caller'
 import type { Database, DomainContext } from '@/domain/shared/context'
 import type { Refusal } from '@/domain/shared/refusals'
 
-/**
+/*
  * The types of a route, and the four ways to make one. Which of them a route uses says who may call it:
  *
  * - `forAnyone`: nobody needs to be signed in;

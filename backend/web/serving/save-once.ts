@@ -5,7 +5,7 @@ import { callerOf } from '@/backend/token'
 import { BadRequest, FORM_LIMIT, formOf, readBytes } from '@/backend/web/serving/bodies'
 import { inTurn } from '@/backend/web/serving/in-turn'
 
-/**
+/*
  * A phone gives each thing that it saves an id, and sends it again under the same one when the answer was lost. It is
  * saved once: the same id gets the first answer again. The answer is noted in the transaction of all that was saved, so a
  * crash leaves both or neither. After a refusal the request runs anew, and of one that broke off nothing stays.

@@ -6,7 +6,7 @@ import { isOneOf } from '@/domain/shared/lists'
 import type { TaskStatus } from '@/domain/tasks/record'
 import { BEFORE_DISPATCH } from '@/domain/workshop/making-stages'
 
-/** The words on the cards. */
+/* The words on the cards. */
 
 interface DueLabel {
   text: string

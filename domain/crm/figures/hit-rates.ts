@@ -2,7 +2,7 @@ import { HIT_RATE_EXCLUDED_REASONS } from '@/domain/crm/pipelines/crm-options'
 import { isOneOf } from '@/domain/shared/lists'
 import { sum } from '@/domain/shared/numbers'
 
-/**
+/*
  * How often the firm wins what it prices. A small firm decides few bids a year, so a plain share would jump from 0 to
  * 100 %. Each rate is therefore pulled toward what was believed before, as if that were ten more bids: the rate of all
  * bids toward the industry's, the rate of one kind of bid toward the firm's own. Every interval is one of 80 %.

@@ -7,7 +7,7 @@ import { collator } from '@/domain/shared/locale'
 import { sum } from '@/domain/shared/numbers'
 import { textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * What the firm learns from its closed leads. Three circles of bids matter here. What was never a real bid is left out
  * of everything. Bids that the firm declined, or whose builder lost the head contract, are shown but say nothing about
  * how well it bids. The rest are the counted ones, and only they enter rates: plain shares, pulled toward no prior.

@@ -4,7 +4,7 @@ import { type ByKey, valueAt } from '@/domain/shared/lists'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * How full the coming months are: with what is still to be done on won jobs, and with what open leads are likely to
  * bring. Both are spread evenly over the months that are left of each. Months are texts, YYYY-MM; money is in dollars.
  */

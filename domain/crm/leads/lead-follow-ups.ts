@@ -12,7 +12,7 @@ import { closeTaskForSource, upsertTaskFor } from '@/domain/tasks/store'
 import type { TaskActor } from '@/domain/tasks/store-events'
 import type { TaskFields } from '@/domain/tasks/task-fields'
 
-/**
+/*
  * What is to be done next for a lead is an ordinary task. All follow-ups of a lead share one open task, so that a new
  * one takes the place of the last; only the check-in after a loss stands beside it.
  */

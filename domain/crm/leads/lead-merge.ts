@@ -10,7 +10,7 @@ import { whereStillNull, writeReliably } from '@/domain/shared/reliable-writes'
 import { asRecord } from '@/domain/shared/schema'
 import type { Row, Tables } from '@/domain/shared/tables'
 
-/**
+/*
  * Folds a duplicate into the lead that stays. With the duplicate the database deletes whatever still hangs on it, its
  * documents too. So everything is moved first, also what the person themselves can't see, and a move that fails stops
  * the merge before the delete. What has moved stays moved: the merge can simply be done again.

@@ -33,7 +33,7 @@ import { asRecord } from '@/domain/shared/schema'
 import type { Seen } from '@/domain/shared/seen'
 import { asText, type MaybeText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * Turns what stands in the forms of a lead into what is sent. Whatever is wrong with it comes back as a sentence for
  * the person, and nothing is sent then. The built-in pipeline and its stages are stored nowhere, so no request names
  * them.

@@ -10,7 +10,7 @@ import { numberOrNull } from '@/domain/shared/numbers'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { cutText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * Decides what becomes of a lead that moves to another stage: its columns, the line on its timeline and its follow-ups.
  * A move is a change when the built-in stage becomes another one; only a change closes follow-ups, sets a won value or
  * books a check-in. Between two named stages of the same behaviour the lead just moves.

@@ -5,7 +5,7 @@ import { compareCodes, isOneOf } from '@/domain/shared/lists'
 import { roundTo } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * How well leads are worked: for how long each has stood in its stage, and how soon an enquiry got its first answer.
  * The answer is timed by a clock that a lead may not have started yet: null there means "nobody is waiting", while a
  * lead that was read without the column is taken as waiting since it was made.

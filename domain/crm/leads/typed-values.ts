@@ -4,7 +4,7 @@ import { formatNumber } from '@/domain/shared/locale'
 import { cents } from '@/domain/shared/rounding'
 import { asText, type MaybeText } from '@/domain/shared/texts'
 
-/**
+/*
  * What people type on a phone about a lead: "450k", "60%", "tomorrow". Each reader tells a blank input, which is null
  * and clears the value, from a bad one: NaN for a figure, "" for a day.
  */

@@ -3,7 +3,7 @@ import { isOneOf } from '@/domain/shared/lists'
 import { cents } from '@/domain/shared/rounding'
 import { cutText, type MaybeText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * The words that all leads share: where a lead came from, what kind of job it is, why it was lost, how money is typed.
  */
 

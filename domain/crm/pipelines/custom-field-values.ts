@@ -11,7 +11,7 @@ import { type Rejection, reject } from '@/domain/shared/refusals'
 import { cents } from '@/domain/shared/rounding'
 import { asText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * What a lead holds in the fields of its firm, by the key of the field. Each type of field has its own way from what
  * somebody typed to what is stored, and from there to what people read.
  */

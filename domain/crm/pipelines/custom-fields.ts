@@ -3,7 +3,7 @@ import { asRecord, isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 import { asText, textOf, typedText } from '@/domain/shared/texts'
 
-/**
+/*
  * Fields that a firm gives its leads on top of the usual ones: the client's budget, the state of the land. A field is
  * for all pipelines or for one. Its key names the value on every lead and never changes, so it is made once, from the
  * first label.

@@ -12,7 +12,7 @@ import type { Row } from '@/domain/shared/tables'
 import { cutText, typedText } from '@/domain/shared/texts'
 import { isId } from '@/domain/shared/tokens'
 
-/**
+/*
  * What a firm can set for a pipeline: how its forms look, who hears of an enquiry, what a win does, and its agents.
  * Stored settings may be old, partial or damaged, so reading always gives a full record of sound values, each option
  * on its own. What somebody wants to change is checked by stricter rules, with a sentence for each fault.

@@ -41,7 +41,7 @@ import { whereStillNull, writeReliably } from '@/domain/shared/reliable-writes'
 import { asRecord, isRecord } from '@/domain/shared/schema'
 import { textOf, typedText } from '@/domain/shared/texts'
 
-/**
+/*
  * Changes of an organisation's pipelines. A save gets the whole list of stages as it shall be: what is missing from it
  * is removed, and its leads move. All of that is decided before the first write, so that a refusal leaves everything as
  * it was.

@@ -11,7 +11,7 @@ import { groupBy } from '@/domain/shared/lists'
 import { isMissingTableError, saysMissingColumn } from '@/domain/shared/missing-schema'
 import { type PagedQuery, pagedById, type ReadError, type ReadRows } from '@/domain/shared/paged-reads'
 
-/**
+/*
  * An organisation's pipelines with their stages, and its own lead fields. Screens get whatever could be read, and at
  * worst the built-in pipeline: a lead must always have a place. Whoever wants to change the setup must know that it was
  * read whole, or a stage that didn't arrive would look like one that was removed.

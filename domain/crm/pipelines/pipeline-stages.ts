@@ -11,7 +11,7 @@ import {
 import type { Row } from '@/domain/shared/tables'
 import { asText } from '@/domain/shared/texts'
 
-/**
+/*
  * Where a lead stands on the firm's pipelines. A lead knows its built-in stage for certain; its pipeline and its named
  * stage may be missing (the firm set up pipelines last week) or archived. So every look-up here has a fallback, and a
  * lead never drops off the board. Archived pipelines and stages are passed over everywhere.

@@ -2,7 +2,7 @@ import type { CustomFieldType, ProposedField } from '@/domain/crm/pipelines/cust
 import type { ProposedStage } from '@/domain/crm/pipelines/stage-list'
 import type { OpenBehaviour, StageColour } from '@/domain/crm/pipelines/stage-vocabulary'
 
-/**
+/*
  * Ready-made pipelines, one for each kind of building business. The stages are proposals like those that a person
  * makes: they are checked, cleaned and put in order when a firm installs the template.
  */

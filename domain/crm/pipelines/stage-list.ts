@@ -15,7 +15,7 @@ import { isOneOf } from '@/domain/shared/lists'
 import { asRecord } from '@/domain/shared/schema'
 import { asText, textOf, typedText } from '@/domain/shared/texts'
 
-/**
+/*
  * The stages of a pipeline as somebody proposes them: checked as a whole list, then cleaned and put in the order of the
  * board. Whatever order they come in, prospects stand first and the closed stages last.
  */

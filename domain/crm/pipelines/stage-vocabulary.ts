@@ -1,7 +1,7 @@
 import { isLeadStage, type LeadStage } from '@/domain/crm/pipelines/lead-stages'
 import { isOneOf } from '@/domain/shared/lists'
 
-/**
+/*
  * What a firm can say about a stage of its own. A stage has a name that only the firm knows ("Check measure"), so each
  * one also behaves like one of the built-in stages, and every rule about leads asks for that behaviour. On top of it
  * come a few switches: an organisation can turn them on or off, or leave them to what suits the behaviour.

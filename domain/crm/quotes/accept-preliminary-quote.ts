@@ -23,7 +23,7 @@ import type { Database } from '@/domain/shared/context'
 import { failureText } from '@/domain/shared/refusals'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * A preliminary quote is a ballpark or a design-stage price. Once it is accepted the lead goes on to its next working
  * stage, and that is all: it supersedes no other version and wins nothing.
  */

@@ -25,7 +25,7 @@ import { writeReliably } from '@/domain/shared/reliable-writes'
 import type { Tables } from '@/domain/shared/tables'
 import { TASK_OPEN_STATUSES } from '@/domain/tasks/record'
 
-/**
+/*
  * What follows when a contract quote is accepted: the lead's other versions are superseded, the lead is won, its job is
  * won with the accepted price as contract sum, and the timeline tells it. Nothing here is refused or taken back. Each
  * step that fails is noted, and is done when the quote is accepted again.

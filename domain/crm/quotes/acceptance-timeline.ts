@@ -12,7 +12,7 @@ import { writeReliably } from '@/domain/shared/reliable-writes'
 import { asRecord } from '@/domain/shared/schema'
 import type { Tables } from '@/domain/shared/tables'
 
-/**
+/*
  * The end of every acceptance: the lead's timeline tells what happened, the event is raised with the same words, and
  * the version keeps which steps failed. A second attempt adds to the entry of the first.
  */

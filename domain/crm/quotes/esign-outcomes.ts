@@ -14,7 +14,7 @@ import type { Database } from '@/domain/shared/context'
 import { compareCodes } from '@/domain/shared/lists'
 import type { Refusal } from '@/domain/shared/refusals'
 
-/**
+/*
  * A document went out for signature and came back, signed or declined. When it is a quote, that decides its version.
  */
 

@@ -11,7 +11,7 @@ import { failureText, type Refusal, refuse } from '@/domain/shared/refusals'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { asText, cutText, oneLine } from '@/domain/shared/texts'
 
-/**
+/*
  * A lead's quote versions are the prices that the firm has put to the client. Whoever decides one (the client on the
  * portal, a signature, somebody in the office) changes its status, and that write alone can be refused. What follows
  * from it is done as far as it goes, and each thing that doesn't work out becomes a sentence in `notes`.

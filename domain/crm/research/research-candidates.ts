@@ -2,7 +2,7 @@ import { SHARED_HOSTS } from '@/domain/crm/research/research-hosts'
 import { isAbsent } from '@/domain/shared/numbers'
 import { type MaybeText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * Businesses that a search brought up, before anybody is shown them: what to search for, which results are the same
  * business, and how well each seems to fit by what its listing says.
  */

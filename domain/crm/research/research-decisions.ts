@@ -8,7 +8,7 @@ import { justBefore, writeReliably } from '@/domain/shared/reliable-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { counted, cutText } from '@/domain/shared/texts'
 
-/**
+/*
  * A person keeps or drops the businesses that the research agent suggested. Each is decided once, also when two people
  * decide at the same moment: the company is marked only while it is still suggested, and whoever marked it goes on to
  * add the lead.

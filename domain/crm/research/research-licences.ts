@@ -2,7 +2,7 @@ import { researchNameKey } from '@/domain/crm/research/research-candidates'
 import { groupBy } from '@/domain/shared/lists'
 import { cutText, type MaybeText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * What the Queensland building licence register says about a business. Its financial category tells how large the
  * business is: how much it may turn over in a year.
  */

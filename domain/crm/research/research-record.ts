@@ -4,7 +4,7 @@ import { roundTo } from '@/domain/shared/rounding'
 import { asRecord, isRecord } from '@/domain/shared/schema'
 import { cutText, typedText } from '@/domain/shared/texts'
 
-/**
+/*
  * What the research agent found out about a business, as it stands on the company. An agent wrote it, so reading keeps
  * what is sound and drops the rest.
  */

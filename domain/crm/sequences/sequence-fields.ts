@@ -1,6 +1,6 @@
 import { oneLine, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * A sequence is a firm's short list of timed e-mails and tasks that runs on one lead. Its texts are written once and
  * sent to many, so they hold tokens for what differs: "Hi {{first_name|there}}," greets a person by name, and one
  * without a name all the same. A token without such a fallback is told as missing when there is nothing to fill in.

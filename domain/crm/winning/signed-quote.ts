@@ -4,7 +4,7 @@ import { HALF_CENT } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 import { type MaybeText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * Whether the client signed the price that a job is built for. What is known comes from three places: the versions of
  * the quote on the job's leads, the quote on the job itself, and completed e-signatures. The strongest thing on file
  * decides; for all but a signature or the client's own acceptance there is something to chase.

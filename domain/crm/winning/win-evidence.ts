@@ -24,7 +24,7 @@ import { pagedById, type ReadError, tryShapes } from '@/domain/shared/paged-read
 import type { Row } from '@/domain/shared/tables'
 import { type MaybeText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * What the client signed for a lead and its job. The evidence is a ladder, and its first rung that holds decides: a
  * paper on file, the client's signature on the job's quote, an e-signature, an acceptance on the client portal. An
  * acceptance that the office wrote down is none, and a preliminary quote never wins a job.

@@ -1,7 +1,7 @@
 import type { SignedQuote } from '@/domain/crm/winning/signed-quote'
 import { cutText, oneLine, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * A lead or a job is won on something that the client signed. Here stand the words for it: what is told when there is
  * nothing, and what is kept when somebody wins without it all the same.
  */

@@ -8,7 +8,7 @@ import type {
 import { normSection } from '@/domain/estimates/lines/section-names'
 import { cents, HALF_CENT } from '@/domain/shared/rounding'
 
-/**
+/*
  * The difference between two versions of an estimate, narrowed to what a person wants to see, and as a CSV file: with
  * every money column for the firm, or with approved prices only for the client.
  */

@@ -16,7 +16,7 @@ import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import { oneLine } from '@/domain/shared/texts'
 
-/**
+/*
  * Two versions of one estimate line side by side: what each costs and sells for, the fields in which they differ, and
  * how much of the change in sell comes from quantity, rate, labour and mark-up.
  */

@@ -1,7 +1,7 @@
 import type { LinePair, MatchableLine, SplitGroup } from '@/domain/estimates/comparison/line-matching'
 import type { TotalledEstimate, TotalledLine } from '@/domain/estimates/lines/estimate-totals'
 
-/**
+/*
  * The difference between two versions of an estimate, A before and B after, as a record: every line with both its
  * sides, every section, the totals, and what drove the sell price. All money is in dollars ex GST.
  */

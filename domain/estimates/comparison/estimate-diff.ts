@@ -27,7 +27,7 @@ import { numberOrNull, sum } from '@/domain/shared/numbers'
 import { cents, HALF_CENT } from '@/domain/shared/rounding'
 import { oneLine } from '@/domain/shared/texts'
 
-/**
+/*
  * Compares two versions of an estimate, usually two revisions, or one and the working estimate. Lines are paired and
  * compared first, then gathered into their sections. Sections sell in whole dollars, so the changes of the lines don't
  * quite add up to that of the section: the rest goes to the "other" driver, and the drivers always add up.

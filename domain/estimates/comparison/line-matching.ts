@@ -11,7 +11,7 @@ import { groupBy } from '@/domain/shared/lists'
 import { numberOrNull, sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * Which line of one version of an estimate became which line of another. The surest signs go first: the lineage id
  * that a line keeps for life, its row id, the same text in the same section, the same text elsewhere. What is left is
  * matched by how alike the descriptions are, the best pair of the whole estimate first. Lines that still have no

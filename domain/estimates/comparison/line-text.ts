@@ -3,7 +3,7 @@ import { decodeEntities, normText } from '@/domain/shared/text-entities'
 export { normSection } from '@/domain/estimates/lines/section-names'
 export { normText } from '@/domain/shared/text-entities'
 
-/**
+/*
  * Estimators reword as they go: "Supply and install wall frames" becomes "Wall frames", "lm" becomes "m", "1. Framing"
  * becomes "FRAMING". These are the forms in which section names, units and descriptions of two versions of an estimate
  * are compared, and how alike two descriptions are.

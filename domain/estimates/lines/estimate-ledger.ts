@@ -9,7 +9,7 @@ import { typedText } from '@/domain/shared/texts'
 
 export { GST_RATE }
 
-/**
+/*
  * A job's estimate as the phone reads it: its lines by section, with what each section costs and sells for. Lines find
  * their section by its label, not by an id. A "margin" here is a mark-up on cost. All money is in dollars ex GST and
  * unrounded: only what shows a figure rounds it.

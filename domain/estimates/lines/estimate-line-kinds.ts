@@ -4,7 +4,7 @@ import type { ReadError } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * An estimate line is a priced item or a discount: money taken off the quote as a line of its own. A discount is
  * sell-side only, so whatever counts cost or scope leaves it out, and its money is never above zero, whatever sign
  * its stored rate or total has.

@@ -3,7 +3,7 @@ import { numberOrZero } from '@/domain/shared/numbers'
 import type { Row } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * A project's estimate is its priced scope: lines that name their section as text, and one row per section with its
  * mark-ups. Here stand the columns that a revision keeps and the rules by which everything that touches an estimate
  * reads a line. All money is in dollars ex GST.

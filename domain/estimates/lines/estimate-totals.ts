@@ -15,7 +15,7 @@ import { pagedById, type ReadError, withShapes } from '@/domain/shared/paged-rea
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * What an estimate costs and sells for, ex GST, by section and in total. Costs are kept to the cent, the sell price of
  * a section is a whole dollar, and the total is the sum of what the sections show.
  */

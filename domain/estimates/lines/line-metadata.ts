@@ -1,7 +1,7 @@
 import { isRecord } from '@/domain/shared/schema'
 import { cutWithEllipsis, oneLine } from '@/domain/shared/texts'
 
-/**
+/*
  * What is known about an estimate line beyond its price: where it goes, its size, material and finish. People,
  * spreadsheets and the assistant word these details freely; here they meet under one set of keys. A few further keys
  * hold whole records, such as a bill of materials, which pass through as they are.

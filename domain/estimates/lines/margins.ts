@@ -3,7 +3,7 @@ import type { EstimateLineAmounts } from '@/domain/estimates/lines/estimate-reco
 import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents, roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * From what estimate lines cost to what they sell for. A line's cost has a material and a labour part, each with its
  * own mark-up. A mark-up is a percentage of cost, a margin one of sell; the stored `margin_pct` and
  * `labour_margin_pct` hold mark-ups, despite their names. All money is in dollars ex GST.

@@ -2,7 +2,7 @@ import { numberOrNull } from '@/domain/shared/numbers'
 import { decodeEntities, normText } from '@/domain/shared/text-entities'
 import { asText, oneLine, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * Estimate sections, budget lines, orders, tender packages and scope trades are tied together by name, and people
  * number and word those names as they like: "3.1 Electrical", "electrical", "Electrical Services"; a language model
  * adds "Fit &amp; finish". No single rule fits all that compare them, and stored keys rely on each. Take

@@ -2,7 +2,7 @@ import { isDiscountLine } from '@/domain/estimates/lines/estimate-line-kinds'
 import type { EstimateLine } from '@/domain/estimates/lines/estimate-records'
 import { textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * Who supplies the material of an estimate line. It decides what a subcontractor prices: a package says what they
  * supply and install, what they only install, and what others do.
  */

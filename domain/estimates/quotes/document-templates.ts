@@ -8,7 +8,7 @@ import {
 import { isAbsent } from '@/domain/shared/numbers'
 import { asRecord } from '@/domain/shared/schema'
 
-/**
+/*
  * Fills an organisation's own document templates. A template is HTML with placeholders, and with blocks that repeat
  * once per entry of a list: `<tr data-repeat="lines"><td>[Amount]</td></tr>`. It is worked on as text: only
  * placeholders, elements with `data-repeat` and double-quoted attributes are looked at, all else passes through.

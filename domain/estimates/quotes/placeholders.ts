@@ -1,4 +1,4 @@
-/**
+/*
  * A placeholder marks the place in a document template that data fills: a label in square brackets, with options after
  * bars. "[Site contact | optional]" is looked up as `site_contact` and may stay empty.
  */

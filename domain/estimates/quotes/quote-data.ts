@@ -5,7 +5,7 @@ import { type Amount, numberOrZero, sum } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { MaybeText } from '@/domain/shared/texts'
 
-/**
+/*
  * The record that a quote template is filled from. Firms word their templates differently, so the same value stands
  * here under several names: "[Total]", "[Total (incl. GST)]" and "[Total including GST]" all find it. Amounts come in
  * ex tax and go out as finished texts.

@@ -3,7 +3,7 @@ import type { EstimateLine } from '@/domain/estimates/lines/estimate-records'
 import { isMissingColumnError } from '@/domain/shared/missing-schema'
 import { cutText, oneLine } from '@/domain/shared/texts'
 
-/**
+/*
  * An estimate line may belong to an optional extra, such as "Solar panels". The quote names the extra with its price
  * and gives a price without it. Lines with the same label make one extra.
  */

@@ -22,7 +22,7 @@ import { asRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 import { textOf, typedText } from '@/domain/shared/texts'
 
-/**
+/*
  * From a project's estimate to the data of its quote. The client sees selling prices only, by section or by location,
  * in the detail that the firm chose. Two things of the estimate never show as such: what an accepted tender changed
  * is spread over the subcontractor's lines, and excluded lines become notes among the exclusions.

@@ -4,7 +4,7 @@ import { distinctIds } from '@/domain/shared/lists'
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * A won job's estimate is the basis of its contract, so it is locked: changes go through variations or orders. The
  * lock is stored nowhere. It follows from the project's status, and an open unlock lifts it.
  */

@@ -16,7 +16,7 @@ import type { Row } from '@/domain/shared/tables'
 import { cutText } from '@/domain/shared/texts'
 import { isId, newId } from '@/domain/shared/tokens'
 
-/**
+/*
  * Numbered copies of a project's estimate. They are only ever added; what changes is which one of them is the basis of
  * the contract. The columns from `source` on are newer than the table: a database without them keeps revisions all the
  * same, and what they say is then read from the snapshot.

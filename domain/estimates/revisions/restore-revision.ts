@@ -16,7 +16,7 @@ import type { Database } from '@/domain/shared/context'
 import { inIdBatches } from '@/domain/shared/paged-reads'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 
-/**
+/*
  * Puts a revision back as the working estimate. The current estimate is kept as a revision first, and the revision's
  * lines are written before the current ones go, so that at no moment the job is without an estimate. When a step fails,
  * what was done up to there is undone. The lines come back awaiting approval.

@@ -13,7 +13,7 @@ import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import { asText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * What changed from one revision to another, line by line and section by section. Bring stored snapshots to the current
  * form first.
  */

@@ -18,7 +18,7 @@ import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { asRecord, isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * A revision keeps the whole estimate as one document: lines, sections, the project's mark-ups and the totals that they
  * came to. The form of the document is version 2; older ones are brought to it when they are read.
  */

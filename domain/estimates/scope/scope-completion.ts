@@ -13,7 +13,7 @@ import {
 } from '@/domain/estimates/scope/scope-model'
 import { counted, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * What a job's scope still lacks, and what must be left alone. The assistant's background agent writes only what is
  * missing; it never confirms, approves or decides.
  */

@@ -4,7 +4,7 @@ import { groupBy } from '@/domain/shared/lists'
 import { collator } from '@/domain/shared/locale'
 import { oneLine, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * A job's scope of works says, trade by trade, what each package of work includes, what it leaves out and who does
  * what. There is one trade for each section of the estimate. Its items cover the section's approved lines; what the
  * estimate doesn't price is raised as a gap, for a person to decide. Beside the trades stand ten sections about the

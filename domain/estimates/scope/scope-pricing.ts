@@ -1,4 +1,4 @@
-/**
+/*
  * A scope of works says what is done, never what it costs: the prices stand in the estimate, and a tenderer must not
  * see them. An allowance is the exception, for its amount is part of what is asked for.
  */

@@ -25,7 +25,7 @@ import {
 import { pagedById, pagedByIdIn, type ReadRows } from '@/domain/shared/paged-reads'
 import { counted } from '@/domain/shared/texts'
 
-/**
+/*
  * A trade goes stale when what it was drafted from has changed, or when the estimate has gained approved lines that it
  * doesn't cover. It stays stale until a person saves or confirms it again.
  */

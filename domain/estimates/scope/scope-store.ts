@@ -25,7 +25,7 @@ import { writeReliably } from '@/domain/shared/reliable-writes'
 import { raiseOrRecordEvent } from '@/domain/shared/stored-events'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * The stored scope of a job: one row in `project_scopes`, its trades with their items, its whole-job sections and its
  * approved versions. Here it is loaded, created when it is missing, and here stands what all operations on it share.
  */

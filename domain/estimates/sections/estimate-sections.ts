@@ -12,7 +12,7 @@ import { decodeEntities } from '@/domain/shared/text-entities'
 import { textOf } from '@/domain/shared/texts'
 import { newId } from '@/domain/shared/tokens'
 
-/**
+/*
  * Lines name their section by text, while section rows and much else go by the row's id. Here a row is made once for
  * each name, and a section is found by a loosely written name.
  */

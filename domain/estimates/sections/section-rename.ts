@@ -15,7 +15,7 @@ import type { Row, Tables } from '@/domain/shared/tables'
 import { decodeEntities } from '@/domain/shared/text-entities'
 import { cutText, oneLine, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * Renames a section with its lines and all that names it, and takes an excluded section back into the job. Renaming
  * into a name that another section has merges the two.
  */

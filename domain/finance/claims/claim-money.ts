@@ -13,7 +13,7 @@ import { type Rejection, reject } from '@/domain/shared/refusals'
 import { cents, HALF_CENT } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * The money of a progress claim, the invoice that the firm sends its client during a job: the value of the work done,
  * less the retention that the client may keep back, plus tax on what is left. Retention is always worked out ex tax.
  *

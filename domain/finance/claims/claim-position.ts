@@ -12,7 +12,7 @@ import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import { counted } from '@/domain/shared/texts'
 
-/**
+/*
  * Where a job stands with its claims: what was claimed before, what the claim's document shows, how much retention the
  * client still holds and how much of it may be asked back, and how late a claim is.
  */

@@ -14,7 +14,7 @@ import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { cents, HALF_CENT } from '@/domain/shared/rounding'
 import { typedText } from '@/domain/shared/texts'
 
-/**
+/*
  * The life of a progress claim. A draft is sent, which stamps its dates and freezes it; from then on it is approved,
  * disputed, paid or voided, and a mistake is put right by the next claim or a credit note, never by an edit.
  *

@@ -1,6 +1,6 @@
 import { cents } from '@/domain/shared/rounding'
 
-/**
+/*
  * Retention is held back on all work so far until it reaches its cap: by the client from the firm, and by the firm from
  * its subcontractors. What one claim adds to it is the difference of two such totals, never a percentage of the claim.
  * When the firm may ask the client to give it back stands in `claim-position.ts`.

@@ -1,4 +1,4 @@
-/**
+/*
  * Key details: what redirects money, changes a legal or tax identity, or switches off a safeguard when it is changed.
  * The order of a table's fields is the order in which their changes are listed.
  */

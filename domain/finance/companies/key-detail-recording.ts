@@ -17,7 +17,7 @@ import { failureText } from '@/domain/shared/refusals'
 import { cutWithEllipsis } from '@/domain/shared/texts'
 import { newId } from '@/domain/shared/tokens'
 
-/**
+/*
  * Changed key details are written down three ways once the record itself is saved: an audit row each, one event, and a
  * notice to every admin. None of them may fail the write that they report, so failures come back in the result.
  */

@@ -10,7 +10,7 @@ import { numberOrNull } from '@/domain/shared/numbers'
 import { isRecord } from '@/domain/shared/schema'
 import { cutWithEllipsis } from '@/domain/shared/texts'
 
-/**
+/*
  * What a write changes in the key details of a company, of the organisation or of a crew member, and who may do it.
  * Around a write: `checkKeyDetailWrite`, and stop when it refuses; the second step when `keyDetailChangesNeedTwoStep`;
  * the write itself; then `recordKeyDetailChanges`. Records are flat: "finance.bank.bsb" is one key, not a path.

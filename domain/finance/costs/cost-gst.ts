@@ -7,7 +7,7 @@ import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * A cost is stored ex GST, with its GST in three columns beside it: the amount, how it was found (the basis), and the
  * accounting code. A missing GST amount is not 0: it was never found, and is worked out here when it is read.
  */

@@ -15,7 +15,7 @@ import { cents } from '@/domain/shared/rounding'
 import { asRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * The small questions about a cost and a claim that every money view must answer alike: does it count yet, what is paid
  * and what is due, when, of which type is it, and how many days of credit do clients and suppliers get.
  */

@@ -3,7 +3,7 @@ import { DAY_MS } from '@/domain/shared/days'
 import type { Row } from '@/domain/shared/tables'
 import { asText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * One bill can reach a job by several doors: typed in, read off a file, scanned, or fetched from the accounts. A second
  * copy is held: it counts nowhere and can't be approved or paid until a person keeps one of the two. This module finds
  * the bill that a new one copies, and has the words that tell people about it.

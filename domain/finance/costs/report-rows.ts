@@ -15,7 +15,7 @@ import {
 import type { Row, Tables } from '@/domain/shared/tables'
 import { counted } from '@/domain/shared/texts'
 
-/**
+/*
  * Every row that the money views of a firm, or of one of its jobs, work from, read in one go. The reports themselves
  * never touch the database.
  *

@@ -4,7 +4,7 @@ import type { TaxContextLike } from '@/domain/finance/tax/tax-context'
 import { dayOf, isCalendarDay } from '@/domain/shared/days'
 import { oneLine, textOf, typedText } from '@/domain/shared/texts'
 
-/**
+/*
  * Bills write money and dates in many ways. Here they become the fields of a cost, or an error that names the field.
  * A bill's order is never guessed: the bill names it, and takes its trade and cost code from there
  * (`orders/order/money-link-checks.ts`). What is left of the order then is worked out in `costing/order-exposure.ts`.

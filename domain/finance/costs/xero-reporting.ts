@@ -2,7 +2,7 @@ import { financeBlock } from '@/domain/finance/stored-values'
 import { dayOf, isCalendarDay } from '@/domain/shared/days'
 import { asRecord } from '@/domain/shared/schema'
 
-/**
+/*
  * A firm that keeps its books in Xero gets some of its claims, bills and orders from there. Its settings say which of
  * them count in the finance figures, and from which day on.
  */

@@ -24,7 +24,7 @@ import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 import { counted } from '@/domain/shared/texts'
 
-/**
+/*
  * The GST that a firm owes for a period: what it collected on its claims less what it paid on its bills. On the cash
  * basis money counts when it moves, a part payment with its part of the GST; on the accrual basis a document counts on
  * its own day. Each claim, credit note, bill and subcontractor's claim first becomes a transaction; the rest is sums.

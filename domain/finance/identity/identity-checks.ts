@@ -5,7 +5,7 @@ import { asRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 import { cutText, oneLine, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * What a public register says about a business becomes an identity check: a status, a sentence for people, and the
  * facts behind it. This file holds what the checks of the three registers share; each register has a file of its own.
  */

@@ -22,7 +22,7 @@ import {
 import { asRecord } from '@/domain/shared/schema'
 import { counted, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * What QBCC's register of active licensees says about a licence. The register is read from a copy that may be weeks
  * old, so a person can look on QBCC's own site and confirm a licence: that holds until the register says another thing.
  */

@@ -8,7 +8,7 @@ import {
 import { acnFromAbn, digitsOnly, normaliseQbccLicence } from '@/domain/finance/identity-numbers'
 import type { AuState } from '@/domain/finance/tpar/au-address'
 
-/**
+/*
  * Stored checks outlive the numbers that they were made for. Here those that still belong to a business's numbers
  * become warnings and traffic lights. QBCC licences matter only where Queensland is involved.
  */

@@ -32,7 +32,7 @@ import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * What the whole firm earned in a period: revenue from its claims, less the direct cost of its jobs, less its
  * overheads.
  *

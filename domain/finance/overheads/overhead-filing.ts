@@ -8,7 +8,7 @@ import {
 import { numberedCollator } from '@/domain/shared/locale'
 import { type MaybeText, typedText } from '@/domain/shared/texts'
 
-/**
+/*
  * Which overhead a bill is. The account that it is coded to in the firm's books says it best; after that the words on
  * the bill are read.
  */

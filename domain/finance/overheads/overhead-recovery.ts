@@ -14,7 +14,7 @@ import { cents } from '@/domain/shared/rounding'
 import { asRecord, isRecord } from '@/domain/shared/schema'
 import { UUID_RE } from '@/domain/shared/tokens'
 
-/**
+/*
  * Every job carries a share of the firm's overheads: a percentage of what the job costs, or of what it brings in. A
  * person sets the percentage, or it is worked out from the firm's own figures, from its books in Xero, or from its
  * overhead budget. The last one applied holds, but a figure of the firm's own never replaces what a person set.

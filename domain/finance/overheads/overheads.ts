@@ -7,7 +7,7 @@ import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 import { asText } from '@/domain/shared/texts'
 
-/**
+/*
  * Overheads are what it costs to run the business and no job carries: rent, office wages, insurance. A planned overhead
  * recurs between a first and a last day; here it becomes an amount for a period. How a bill becomes an overhead stands
  * in `overhead-filing.ts`.

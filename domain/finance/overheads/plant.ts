@@ -9,7 +9,7 @@ import type { Row } from '@/domain/shared/tables'
 import { cutText, typedText } from '@/domain/shared/texts'
 import { isId } from '@/domain/shared/tokens'
 
-/**
+/*
  * Plant is what a firm drives, digs and machines with. Each use is recorded against a job, and who owns the item
  * decides what the job pays: the firm's own plant has an internal rate, an employee's own vehicle an allowance, a hired
  * item its hire rate until the hire company's bill arrives. A contractor's plant is only recorded.

@@ -6,7 +6,7 @@ import {
 import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 
-/**
+/*
  * A profit and loss from Xero lists accounts; here each counts as revenue, direct cost, overhead or nothing, and the
  * totals say what share of its costs a firm must recover for its overheads. The firm's own word on an account goes
  * first.

@@ -1,6 +1,6 @@
 import { typedText } from '@/domain/shared/texts'
 
-/**
+/*
  * The file by which a firm tells its bank to pay many people at once: the Australian Direct Entry format, called ABA.
  * Each line is 120 characters, and a field is nothing but a stretch of positions: a head, a line for each payment,
  * where the bank wants it a debit that balances them, and a line of totals. Money is in whole cents throughout.

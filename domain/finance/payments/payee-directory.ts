@@ -5,7 +5,7 @@ import { compareCodes, groupBy } from '@/domain/shared/lists'
 import { primaryRecipient } from '@/domain/shared/recipients'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * The firm's companies as people to pay: where the money goes, where the remittance advice goes, and what tax rules
  * ask.
  */

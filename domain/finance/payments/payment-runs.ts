@@ -20,7 +20,7 @@ import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import type { Row } from '@/domain/shared/tables'
 import { typedText } from '@/domain/shared/texts'
 
-/**
+/*
  * A payment run pays many bills, subcontractors' claims and prepayments in one go. Whatever may not be paid yet is held
  * back with a sentence that says why; from the rest, tax is withheld where the law asks for it.
  */

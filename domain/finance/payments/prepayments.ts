@@ -4,7 +4,7 @@ import { type Amount, isAbsent, numberOrNull, numberOrZero } from '@/domain/shar
 import { cents } from '@/domain/shared/rounding'
 import { asText } from '@/domain/shared/texts'
 
-/**
+/*
  * Money that is paid ahead of the work. A supplier's prepayment is set against the bill that follows; a subcontractor's
  * deposit is won back, bit by bit, out of the claims that it makes later.
  */

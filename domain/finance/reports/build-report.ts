@@ -48,7 +48,7 @@ import { firmDay } from '@/domain/shared/days'
 import { numberOrZero } from '@/domain/shared/numbers'
 import { counted } from '@/domain/shared/texts'
 
-/**
+/*
  * The one way to a finance report: from the firm's rows and a request to the figures, with the notes that tell a reader
  * how they were made. It settles which jobs and which period count; the reports themselves stand in their own files.
  */

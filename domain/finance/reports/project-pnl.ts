@@ -18,7 +18,7 @@ import { numberOrZero } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import { asText } from '@/domain/shared/texts'
 
-/**
+/*
  * What a job, or several, earned and cost, and the margin they are heading for. Ex GST but where a figure says
  * otherwise.
  */

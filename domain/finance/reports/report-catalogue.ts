@@ -1,7 +1,7 @@
 import { isOneOf } from '@/domain/shared/lists'
 import { asText } from '@/domain/shared/texts'
 
-/**
+/*
  * The finance reports that a firm can ask for, in the order of the menu, with what each tells its reader about itself.
  */
 

@@ -9,7 +9,7 @@ import { isIsoDate, storedDay } from '@/domain/shared/days'
 import { asRecord } from '@/domain/shared/schema'
 import { asText, cutText, typedText } from '@/domain/shared/texts'
 
-/**
+/*
  * A claim that came by e-mail waits as a money proposal until a person has it recorded. Its response clock runs all the
  * same, but only once: not beside a recorded copy that is due as soon, and not again for a claim that was sent twice.
  */

@@ -4,7 +4,7 @@ import { numberOrZero } from '@/domain/shared/numbers'
 import { HALF_CENT } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * A subcontractor's claim can reach the firm twice: e-mailed and sent again, or recorded by hand and then e-mailed.
  * A copy must not start a second response clock. Two claims of one subcontractor are the same by their reference, else
  * by their period, else by an equal amount received days apart; two references that differ settle that they are not.

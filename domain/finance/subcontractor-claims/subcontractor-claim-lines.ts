@@ -21,7 +21,7 @@ export {
   priorClaimLineKey,
 } from '@/domain/finance/subcontractor-claims/earlier-claims'
 
-/**
+/*
  * A subcontractor claims against the orders it was given. Every order line is an item that can be claimed; an order
  * without lines is one item as it was issued, and one more for each variation. Earlier claims have taken from the
  * items, a certified one no more than what was certified. What lies outside the orders is claimed as other work.

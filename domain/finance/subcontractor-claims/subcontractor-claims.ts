@@ -13,7 +13,7 @@ import { numberOrNull } from '@/domain/shared/numbers'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * A subcontractor's payment claim starts a clock: under security-of-payment law (SOPA) the firm must answer it with a
  * payment schedule within so many business days. Here stand the clock, what the firm certifies and pays on a claim,
  * and how a claim that came in as a document finds its amount and its subcontractor.

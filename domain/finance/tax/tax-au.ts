@@ -9,7 +9,7 @@ import {
   taxBandLabel,
 } from '@/domain/finance/tax/tax-context'
 
-/** Australian GST. */
+/* Australian GST. */
 
 export const AU_GST_RATE = 0.1
 

@@ -1,6 +1,6 @@
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * Every amount in the system is ex tax; which tax comes on top depends on where the job is. This file holds the words
  * of that rule and finds the country's regime. `tax-au.ts` and `tax-uk.ts` hold one regime each, `tax.ts` joins them.
  */

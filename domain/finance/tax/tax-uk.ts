@@ -8,7 +8,7 @@ import {
   taxBandLabel,
 } from '@/domain/finance/tax/tax-context'
 
-/**
+/*
  * United Kingdom VAT. Two schemes make construction special: under the Construction Industry Scheme (CIS) the firm
  * holds back part of a subcontractor's labour, and under the domestic reverse charge the customer accounts for the VAT.
  */

@@ -1,6 +1,6 @@
 import { tparText } from '@/domain/finance/tpar/tpar-format'
 
-/**
+/*
  * Reads an address that somebody typed as one text into the fields that the ATO wants, or says why it can't. It works
  * from the end, where an address is most regular: country, postcode, state, suburb, and the street is what remains.
  */

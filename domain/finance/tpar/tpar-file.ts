@@ -18,7 +18,7 @@ import {
   TPAR_STATES,
 } from '@/domain/finance/tpar/tpar-layouts'
 
-/**
+/*
  * Writes the file that a builder lodges with the ATO. Everything that would have it refused is found first and told at
  * once; what can be left out or cut is, with a warning.
  */

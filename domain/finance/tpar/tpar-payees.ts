@@ -25,7 +25,7 @@ import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * What each contractor was paid in a financial year. Payments stand in two places: subcontractors' claims, and bills.
  * The bill that records a claim as a cost is the same payment, so it is counted through the claim alone.
  */

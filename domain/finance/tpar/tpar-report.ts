@@ -29,7 +29,7 @@ import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * What a builder paid its contractors in a financial year, as the ATO wants to know it once a year, with all that has
  * to be mended before the file can be lodged. `tpar-payees.ts` finds the payments, `tpar-file.ts` writes the file.
  */

@@ -3,7 +3,7 @@ import { financeBlock } from '@/domain/finance/stored-values'
 import { formatTparPhone, tparEmailValid, tparText } from '@/domain/finance/tpar/tpar-format'
 import { asRecord } from '@/domain/shared/schema'
 
-/**
+/*
  * What a firm tells the ATO about itself besides its business profile: whom to ask, and under which name and branch.
  */
 

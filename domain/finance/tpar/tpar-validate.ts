@@ -19,7 +19,7 @@ import {
 } from '@/domain/finance/tpar/tpar-layouts'
 import { numberOrZero } from '@/domain/shared/numbers'
 
-/**
+/*
  * Reads a TPAR file, ours or another program's, and lists every breach of the format. The numbers in brackets are the
  * sections of the ATO's own description of the file, where a person can read on.
  */

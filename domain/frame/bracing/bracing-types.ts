@@ -1,6 +1,6 @@
 import type { BracingType } from '@/domain/frame/records/frame-settings'
 
-/**
+/*
  * The ways to brace a wall against the wind. The ratings are those of the standard's 2021 edition; some keys still name
  * the rating of the one before, and stay, since frames are stored with them.
  */

@@ -1,7 +1,7 @@
 import { BOLT, BRACKET, type FastenerLine, NAIL, SCREW } from '@/domain/frame/records/fasteners'
 import type { Connector } from '@/domain/frame/records/frame-settings'
 
-/**
+/*
  * What holds a house down: truss heels to plates, plates to the slab or the floor, and the ends of bracing walls. The
  * capacities are generic; a firm enters those of its makers, and the lightest connector that holds a force is taken.
  */

@@ -22,7 +22,7 @@ import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 import { counted } from '@/domain/shared/texts'
 
-/**
+/*
  * The wind pushes a storey sideways, along x and along y, and only the walls that run with the wind resist it. For each
  * of the two directions the bracing is found in this order:
  *

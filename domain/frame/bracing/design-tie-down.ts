@@ -14,7 +14,7 @@ import type {
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * Wind lifts a roof by its trusses. Each heel is tied to the wall's top plate, the bottom plate to what the wall stands
  * on, and the ends of bracing walls, which the wind tips, are held down too.
  */

@@ -5,7 +5,7 @@ import type { PlanPoint } from '@/domain/frame/records/frame-records'
 import { cross, sub } from '@/domain/plans/geometry'
 import { counted } from '@/domain/shared/texts'
 
-/**
+/*
  * What the joints of a frame must carry against what their fixings can. Forces in kN, lengths in mm, strengths in MPa;
  * a capacity that is handed in has its capacity factor in it. Each check brings the sentence that the schedule prints.
  */

@@ -3,7 +3,7 @@ import { TIMBER_DETAILS } from '@/domain/frame/connections/connection-details-ti
 import type { ConnectionDetail } from '@/domain/frame/records/frame-connections'
 import type { JointKind } from '@/domain/frame/records/joint-kinds'
 
-/**
+/*
  * The catalogue of typical connections: each kind of joint has one detail for each frame material. Beside it stand the
  * few figures that the checks of connections share. None of the details is verified by an engineer, and the sheets say
  * so.

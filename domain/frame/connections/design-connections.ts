@@ -21,7 +21,7 @@ import { groupBy } from '@/domain/shared/lists'
 import { formatNumber } from '@/domain/shared/locale'
 import { sum } from '@/domain/shared/numbers'
 
-/**
+/*
  * Every connection of a designed house frame: how it is made, what it carries where that is known, and what the
  * engineer or the truss plant still has to look at. Each family of joints adds its own to one list, which numbers them;
  * the summaries are made of that list.

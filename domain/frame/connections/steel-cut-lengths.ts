@@ -5,7 +5,7 @@ import { resolveMaterialKey } from '@/domain/joinery/materials'
 import { cross, projectOnSegment, sub } from '@/domain/plans/geometry'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * A frame of light-gauge steel is rolled from lipped channels that nest: a stud stands inside the channels of its
  * plates, a noggin runs into the open side of a stud, a truss web into those of its chords. So a member is cut longer
  * than the box that it fills in the design. What is told here of each rolled member is which way its channel faces in

@@ -11,7 +11,7 @@ import type { FrameJoint } from '@/domain/frame/records/frame-connections'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import type { BracingElement } from '@/domain/frame/records/house-frame-design'
 
-/**
+/*
  * A strap brace is a cross of two tensioned straps over the face of a wall. Each strap is fixed at both its ends, with
  * a tensioner at one of them, and held to each stud that it crosses.
  */

@@ -18,7 +18,7 @@ import type { Connector } from '@/domain/frame/records/frame-settings'
 import type { BracingElement, BracingHoldDown } from '@/domain/frame/records/house-frame-design'
 import { dist } from '@/domain/plans/geometry'
 
-/**
+/*
  * What the tie-down chose, put in its places: anchors along the bottom plates, hold-downs at the ends of bracing walls,
  * and brackets on the trusses' heels. A hold-down of an upper storey ends in the floor; from there a tie takes its pull
  * to the wall below.

@@ -7,7 +7,7 @@ import type { FrameJoint, MemberRef } from '@/domain/frame/records/frame-connect
 import type { TrussMember, TrussPlacement, TrussType } from '@/domain/frame/records/frame-records'
 import { projectOnSegment } from '@/domain/plans/geometry'
 
-/**
+/*
  * The joints within each truss that stands on the house. A steel truss is screwed together, as many screws as its
  * forces ask for; a timber one comes with the nail plates of its plant. Points are [along the truss, height over its
  * base].

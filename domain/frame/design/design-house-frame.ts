@@ -23,7 +23,7 @@ import { normalisePlan } from '@/domain/plans/normalise-plan'
 import { pruneOrphanNodes } from '@/domain/plans/plan-readers'
 import type { FloorPlan } from '@/domain/plans/plan-record'
 
-/**
+/*
  * A house frame from the floor plans of its storeys and a brief. The stages run one after the other over one record of
  * shared state, the pass: walls, floors, roof, what each carries, then the members that carry it, and what holds the
  * frame down and upright. Whatever can't be framed is left out and named in the warnings.

@@ -10,7 +10,7 @@ import {
 import { asRecord } from '@/domain/shared/schema'
 import { asText, type MaybeText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * A check is only as good as the source of the row that decided it. A figure from a licensed copy, from the maker or
  * from a named engineer lets a design claim to comply; any other, or a calculation alone, sends it to an engineer.
  */

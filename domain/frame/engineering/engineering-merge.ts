@@ -19,7 +19,7 @@ import { onlyInWindClass } from '@/domain/frame/records/span-rows'
 import { asRecord } from '@/domain/shared/schema'
 import { textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * A frame is designed with three tables: spans, bracing types and connectors. Each comes whole from the firm's
  * engineering rows where it has any of the kind, else from its framing settings; the two are never mixed row by row.
  */

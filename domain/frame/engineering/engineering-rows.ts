@@ -3,7 +3,7 @@ import { isAbsent } from '@/domain/shared/numbers'
 import { asRecord, converted, flag, type Issue, number, oneOf, optional, record, text } from '@/domain/shared/schema'
 import { asText, cutText, type MaybeText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * A firm's own engineering figures: spans, bracing, connectors, footings and more, each a row that says where its
  * figure was read. What a row rests on, its basis, later decides whether a design may claim to comply or goes to an
  * engineer.

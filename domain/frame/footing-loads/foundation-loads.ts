@@ -11,7 +11,7 @@ import type { FloorPlan, PlanWall } from '@/domain/plans/plan-record'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * All that a designed house hands to its footings: loads along the walls of the ground storey, loads at points, what
  * lifts, and what pushes sideways. G is the permanent load and Q the live one, neither factored.
  *

@@ -1,6 +1,6 @@
 import { centreLine, channelProps, type LgsSection, STEEL_E, STEEL_G } from '@/domain/frame/members/lgs-section'
 
-/**
+/*
  * Distortional buckling: the flange turns about the corner where it meets the web and takes the lip along. The flange
  * and its lip are looked at as a strut of their own that the web holds against turning; the stress at which it gives
  * way depends on the length of the wave, and the weakest wave counts unless restraints stand closer.

@@ -1,6 +1,6 @@
 import type { FrameSection } from '@/domain/joinery/frame-sections'
 
-/**
+/*
  * A lipped channel of light-gauge steel, and how much of it works once its thin parts start to buckle. Outside sizes
  * with square corners, in mm; stresses in MPa.
  */

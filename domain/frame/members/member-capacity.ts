@@ -3,7 +3,7 @@ import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections
 import { roundTo } from '@/domain/shared/rounding'
 import type { MaybeText } from '@/domain/shared/texts'
 
-/**
+/*
  * What a member carries, for the picture of where a frame works hardest. It is coarser than the checks that size the
  * members: timber keeps its full rules of slenderness, but steel is an index of stress, in which nothing buckles
  * locally. N, mm and MPa.

@@ -3,7 +3,7 @@ import { areaOf, caps, clamp, interact, type MemberCapacity, r1, r2, ts } from '
 import type { TrussMember, TrussType } from '@/domain/frame/records/frame-records'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
 
-/**
+/*
  * The forces in one roof truss, in its own plane. Chords are beams that run on over their joints; webs are bars that
  * only push and pull. The truss stands on a pin at one heel and on a roller at the other.
  *

@@ -13,7 +13,7 @@ import type { HouseFrameDesign, TakeoffGroup } from '@/domain/frame/records/hous
 import { roundTo } from '@/domain/shared/rounding'
 import { counted } from '@/domain/shared/texts'
 
-/**
+/*
  * A designed frame as lines of an estimate, without money: each names the phrase by which the rate book prices it. A
  * frame that the firm rolls is coil, crew hours and costs by the metre; any other is framing by the metre, trusses by
  * the area of the roof and prefabrication by the metre of wall.

@@ -17,7 +17,7 @@ import { type RollFormer, stripWidth } from '@/domain/joinery/roll-forming'
 import { compareCodes } from '@/domain/shared/lists'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * How a frame is made: rolled on the firm's own machine or cut from what is bought, with trusses from a truss plant or
  * made along with the walls. What the machine can't make of a frame, such as timber and hollow sections, is bought.
  */

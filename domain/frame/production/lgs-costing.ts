@@ -5,7 +5,7 @@ import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 import { type MaybeText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * What it takes to make light-gauge steel (LGS) frames in house: coil by mass, time by whichever is slower, the machine
  * that rolls or the crew that assembles, and money where the firm has prices. A missing price leaves the money that
  * needs it open (null) and is named; quantities and times need none.

@@ -15,7 +15,7 @@ import type { RollFormer } from '@/domain/joinery/roll-forming'
 import { compareCodes } from '@/domain/shared/lists'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * What a roll-former makes of a steel frame: each member with its cut length and the places where it is punched.
  *
  * Where one member ends in another, its flanges are pressed in at the end (a swage) so that it fits, and the other's

@@ -3,7 +3,7 @@ import type { FrameSpec } from '@/domain/frame/records/house-frame-design'
 import { machineByKey } from '@/domain/joinery/roll-formers'
 import { type RollFormer, runsGauge } from '@/domain/joinery/roll-forming'
 
-/**
+/*
  * What a firm has set for all its house frames, laid under the brief of one of them.
  *
  * Certificates hold a fingerprint of the merged brief. So a field is written here only where it is meant to be: an

@@ -4,7 +4,7 @@ import type { BuildPart } from '@/domain/joinery/model/build-part'
 import type { WallType } from '@/domain/joinery/roll-forming'
 import type { FloorPlan, PlanWall } from '@/domain/plans/plan-record'
 
-/**
+/*
  * The pieces of a house frame as its designer hands them on: panels, storeys, straight members, trusses, roof blocks
  * and what they are cut and ordered as. Types alone.
  *

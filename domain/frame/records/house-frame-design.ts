@@ -27,7 +27,7 @@ import type { FrameSection } from '@/domain/joinery/frame-sections'
 import type { RollFormer, WallType } from '@/domain/joinery/roll-forming'
 import type { FloorPlan } from '@/domain/plans/plan-record'
 
-/**
+/*
  * The brief of a house frame, and the whole design that comes of it with the floor plans. Types alone.
  *
  * A stored brief holds only what a person set, and `null` in place of a group of settings reads like its absence; only

@@ -9,7 +9,7 @@ import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design
 import { groupBy } from '@/domain/shared/lists'
 import { sum } from '@/domain/shared/numbers'
 
-/**
+/*
  * What holds a frame upright and down, in writing: bracing walls, truss ties and anchors, on as many pages as it takes.
  * Every house has this sheet, so what the design leaves to the engineer stands here too.
  */

@@ -7,7 +7,7 @@ import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 import { counted } from '@/domain/shared/texts'
 
-/**
+/*
  * What the design of a house frame rests on, in words: its site, wind and loads, the frame itself, the standards and
  * the program, then what stands between the design and its issue and what others have to do. Certifying engineers and
  * truss plants work from it.

@@ -27,7 +27,7 @@ import {
 } from '@/domain/frame/sheets/plan-drawing'
 import { TRUSS_ROLE_LABEL } from '@/domain/frame/sheets/truss-elevation'
 
-/**
+/*
  * A storey from above, for whoever stands the frame up: its wall panels with their bracing, the trusses and the roof
  * over them, beams and posts. What is drawn later lies over what was drawn before.
  */

@@ -12,7 +12,7 @@ import { framePlanSvg } from '@/domain/frame/sheets/frame-layout-plan'
 import { panelElevationSvg } from '@/domain/frame/sheets/panel-elevation'
 import { trussElevationSvg } from '@/domain/frame/sheets/truss-elevation'
 
-/**
+/*
  * All drawings of a house frame, in the order in which they are numbered and filed. Every sheet says how many there
  * are, and how many pages a schedule takes shows only once it is drawn. So schedules are drawn twice: to count, then to
  * number.

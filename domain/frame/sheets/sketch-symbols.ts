@@ -1,7 +1,7 @@
 import { type Anchor, box, DIM, fit, INK, ln, n, pointList, T, txt, W, WHITE } from '@/domain/drawing/drawing-kit'
 import type { FastenerLine } from '@/domain/frame/records/fasteners'
 
-/**
+/*
  * The symbols that connection sketches are made of. A sketch shows how a joint is made, not how large it is: it has a
  * canvas of 64 by 48 units, from the top left, and whoever shows it scales the whole. Members are named at the top, how
  * they are fixed stands in the two lines at the bottom.

@@ -7,7 +7,7 @@ import { writeReliably } from '@/domain/shared/reliable-writes'
 import type { Row } from '@/domain/shared/tables'
 import { asText, cutText } from '@/domain/shared/texts'
 
-/**
+/*
  * The materials list of a frame's joinery unit. Each publishing brings a whole new take-off, less what is ordered or
  * has come, and retires the planned rows of the one before. New rows are written first, so that there is always a list.
  * What somebody orders from the old list meanwhile is in the new one too, and what comes off an order meanwhile is in

@@ -15,7 +15,7 @@ import { justBefore, writeReliably } from '@/domain/shared/reliable-writes'
 import type { Row } from '@/domain/shared/tables'
 import { cutText } from '@/domain/shared/texts'
 
-/**
+/*
  * A project's house frames. What is stored is the brief and the ids of the floor plans, one a storey; the design is
  * made anew each time, so that it follows the plans and the firm's settings as they are now.
  *

@@ -35,7 +35,7 @@ import {
 } from '@/domain/shared/schema'
 import { UUID_RE } from '@/domain/shared/tokens'
 
-/**
+/*
  * What a firm has set for all its house frames, as it is stored. It was typed into forms over years, so rows of a table
  * are judged one by one: a bad one is left out and the others hold. Tooling and costing hold together or not at all.
  */

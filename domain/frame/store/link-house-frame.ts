@@ -18,7 +18,7 @@ import type { Row } from '@/domain/shared/tables'
 import { counted, cutText } from '@/domain/shared/texts'
 import { ensureJoineryProgrammeTasks } from '@/domain/workshop/joinery-programme'
 
-/**
+/*
  * Publishing hands a stored house frame to the workshop and to procurement: a joinery unit with its hours, its
  * materials list and its drawings. It can be done again at any time and finds what it made before.
  *

@@ -23,7 +23,7 @@ import {
 } from '@/domain/frame/stress/wall-loads'
 import { dist } from '@/domain/plans/geometry'
 
-/**
+/*
  * Follows the loads of a scenario down a house frame: from the roof through the trusses to their heels, from floors,
  * ceilings and beams to posts and walls, and from wall to wall down to the ground. A load that finds nothing under it
  * is dropped.

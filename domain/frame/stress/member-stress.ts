@@ -7,7 +7,7 @@ import { type Move, panelOf } from '@/domain/frame/stress/racking'
 import { type PointLoad, secOf } from '@/domain/frame/stress/wall-loads'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
 
-/**
+/*
  * How hard each member of a frame works, in the form in which a view paints it: at nine stations along it, and how far
  * it moves. Here are trusses, straight members, posts and bracing; the parts of walls stand apart.
  */

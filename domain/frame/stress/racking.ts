@@ -3,7 +3,7 @@ import type { FramePanel } from '@/domain/frame/records/frame-records'
 import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import type { ScenarioLoad } from '@/domain/frame/stress/stress-scenarios'
 
-/**
+/*
  * What wind or an earthquake does sideways. The bracing walls of a storey share its shear by their strength. Each
  * stands on one end then: that end is pressed down and the other lifted. The storey leans over, and takes those above
  * it along.

@@ -5,7 +5,7 @@ import { FRAME_SECTIONS, type FrameSection, sectionByKey } from '@/domain/joiner
 import { wallMemberOf } from '@/domain/joinery/model/frames/wall-members'
 import { dot, sub } from '@/domain/plans/geometry'
 
-/**
+/*
  * How a wall takes what lands on it. A load over an opening goes by its lintel to the studs beside it, any other by the
  * top plate to the two nearest studs. What the studs of a wall carry lands on the wall below. Loads in N and downwards,
  * lengths along the panel in mm.

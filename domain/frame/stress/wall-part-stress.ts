@@ -36,7 +36,7 @@ import {
 import type { FrameSection } from '@/domain/joinery/frame-sections'
 import { isTopPlate } from '@/domain/joinery/model/frames/wall-members'
 
-/**
+/*
  * How hard the parts of a wall work. Studs carry what stands on them and are bent by the wind on the wall; plates are
  * bent between studs or between anchors, and crushed under studs; lintels carry what lies over their opening. N and mm.
  */

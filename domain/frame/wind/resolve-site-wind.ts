@@ -10,7 +10,7 @@ import type { PlanSite } from '@/domain/plans/plan-record'
 import { isOneOf } from '@/domain/shared/lists'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * The wind that a frame is designed for. The brief of the frame, its floor plan and the firm's settings may each name a
  * class or the facts of the site; the surest of them counts, and whatever speaks against it is said in the warnings.
  */

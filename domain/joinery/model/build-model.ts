@@ -4,7 +4,7 @@ import type { BackFixing, JointSystem } from '@/domain/joinery/model/constructio
 import type { OutlinePoint } from '@/domain/joinery/model/outlines'
 import type { AnchorPos } from '@/domain/joinery/model/part-anchors'
 
-/**
+/*
  * What somebody designed: a run of cabinets, a framed panel, a list of parts, or several of these side by side. It is
  * stored with the unit, and `expandBuildModel` makes its parts. Types alone.
  *

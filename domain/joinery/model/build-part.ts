@@ -1,7 +1,7 @@
 import type { ResolvedFront } from '@/domain/joinery/fronts'
 import type { OutlinePoint } from '@/domain/joinery/model/outlines'
 
-/**
+/*
  * A placed part: what every kind of build model comes down to, and what weights, checks, drawings and cutting lists read.
  *
  * Lengths in mm, angles in degrees. x runs from left to right as seen from the front, y up from the floor, z from the

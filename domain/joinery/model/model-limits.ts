@@ -1,4 +1,4 @@
-/**
+/*
  * How large a build model may be, and what it comes to. The schema refuses a model past a limit, and the expansion stays
  * within it also where no schema was asked. Lengths in mm.
  */

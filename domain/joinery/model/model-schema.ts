@@ -72,7 +72,7 @@ import {
   text,
 } from '@/domain/shared/schema'
 
-/**
+/*
  * What a stored build model may hold. The expansion is more patient and brings what is out of range into it; here the
  * author is told. The fields stand in the order in which their issues are told. Lengths in mm, angles in degrees.
  */

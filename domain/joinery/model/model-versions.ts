@@ -1,6 +1,6 @@
 import { numberOrNull } from '@/domain/shared/numbers'
 
-/**
+/*
  * A stored model keeps the construction rules that it was designed under, so that its parts, and the certificates that
  * name them, stay the same when we learn to build better. Each rule starts with a version and stays from then on.
  */

@@ -1,4 +1,4 @@
-/**
+/*
  * Closed outlines whose edges are straight or arcs. An arc is one number on the point that starts it, its bulge: the
  * tangent of a quarter of the angle that it sweeps. With u to the right and v up, a positive bulge sweeps
  * counter-clockwise and bows to the right of the way; 1 is a half circle, 0 a straight edge.

@@ -1,4 +1,4 @@
-/**
+/*
  * Rectangles cut out of a sheet: a lining around its windows, a deck around its posts. The edges of all rectangles lay a
  * grid over the sheet, so every cell is either cut away or whole; what is whole and hangs together is a region, and
  * walking around it gives its outline and its holes. All coordinates stay exactly those that came in.

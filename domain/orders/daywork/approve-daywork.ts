@@ -20,7 +20,7 @@ import type { Row } from '@/domain/shared/tables'
 import { counted } from '@/domain/shared/texts'
 import { newId } from '@/domain/shared/tokens'
 
-/**
+/*
  * Approves a subcontractor's daywork for one week: its shifts go on a docket, and the docket on the order. An order
  * that is paid by rates receives the hours; on a lump sum they are a variation, which waits for an approval of its own.
  */

@@ -20,7 +20,7 @@ import { inIdBatches, pagedById } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * The subcontractors' hours on a job that wait to be approved, week by week, priced on the rate lines of their orders.
  * An approved week is a docket.
  */

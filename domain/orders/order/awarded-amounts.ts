@@ -8,7 +8,7 @@ import { writeReliably } from '@/domain/shared/reliable-writes'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * A company has one engagement on a job, which carries all the packages that it was awarded there: each at what its
  * order is worth by now, or at what was agreed while there is no order. Costing takes what the engagement holds beyond
  * the orders as still owed, so the two must say the same.

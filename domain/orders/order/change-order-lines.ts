@@ -30,7 +30,7 @@ import { cents, HALF_CENT } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 import { newId } from '@/domain/shared/tokens'
 
-/**
+/*
  * Changes the lines of an order. An order with lines is worth their sum, so each change ends by bringing the value to
  * it: written, then looked at again, until it holds. So it comes out right whoever else changes lines at the same time.
  * Where a price was agreed that differs from what was counted, one line carries the difference.

@@ -22,7 +22,7 @@ import type { Row } from '@/domain/shared/tables'
 import { cutText } from '@/domain/shared/texts'
 import { newId } from '@/domain/shared/tokens'
 
-/**
+/*
  * Work that is completed has cost what was agreed, also before its bills come in. So a completed order has one cost
  * entry of its own, its completion cost: the order's value less what is billed on it. It shrinks with every bill and
  * goes when the order is reopened or billed in full. Once it is paid, voided or in the accounts, it is left to a

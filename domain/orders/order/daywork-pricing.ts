@@ -7,7 +7,7 @@ import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * A subcontractor's order is a lump sum, or it is paid by the hour and the day. Here the sign-ins on site become
  * daywork, priced on the order's rate lines. A weekday has 8 normal hours and then overtime; a weekend is after hours
  * all day. The time of day plays no part, and a public holiday is the weekday it falls on.

@@ -6,7 +6,7 @@ import { textOf } from '@/domain/shared/texts'
 import { type CostCode, costCodeKey, resolveCostCode } from '@/domain/variations/cost-code-match'
 import { derivedLineCode, type PlacementItem, sectionCodesByLine } from '@/domain/variations/variation-placement'
 
-/**
+/*
  * Money that a job spends or earns must land on its budget. Before an order commits money, a bill is approved or a
  * variation goes to the client, the record must name its trade (a line of the job's budget) and its cost code. Mostly
  * both can be worked out from what the record says already; when they can't, the refusal names the closest choices.

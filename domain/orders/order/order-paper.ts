@@ -2,7 +2,7 @@ import { type FinanceCostEntry, isInternalCost } from '@/domain/finance/costs/co
 import { textOf } from '@/domain/shared/texts'
 import { isId } from '@/domain/shared/tokens'
 
-/**
+/*
  * An order commits money only against the price that the subcontractor or supplier gave, and a bill is paid only from
  * its invoice. Here stands when each needs its paper, which documents count as one, and the sentences that refuse.
  */

@@ -5,7 +5,7 @@ import { cents, HALF_CENT } from '@/domain/shared/rounding'
 import { cutText, textOf } from '@/domain/shared/texts'
 import { newId } from '@/domain/shared/tokens'
 
-/**
+/*
  * An order or an award may go out at another price than the one agreed, when a person who may do so says why. Look for
  * a departure first; check it, which gives the reason; record it; only then write the new price. So every departure is
  * on record before it counts.

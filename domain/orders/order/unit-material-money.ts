@@ -8,7 +8,7 @@ import { type PagedQuery, pagedByIdIn } from '@/domain/shared/paged-reads'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * What the material of joinery units costs: as planned, as ordered, as billed and from the shelf, beside what the
  * estimate has for it. A bill is for a whole order, so a row bears the part that its line has of the order. All money
  * is ex GST. What can't be read counts as nothing.

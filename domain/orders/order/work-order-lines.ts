@@ -9,7 +9,7 @@ import { cents, roundTo } from '@/domain/shared/rounding'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { asText, oneLine, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * What an order asks for, item by item. An order with lines is worth their sum. When its lines are saved anew, each new
  * line takes over the stored row that it continues, so that what was received on the row, and what bills say of it,
  * stay.

@@ -5,7 +5,7 @@ import { writeReliably } from '@/domain/shared/reliable-writes'
 import type { Row, Tables } from '@/domain/shared/tables'
 import { newId } from '@/domain/shared/tokens'
 
-/**
+/*
  * A work order is what the firm places with one company for one section of a job: work, goods, or both. People are told
  * of it as a purchase order. From the moment it is issued, its value counts as committed cost. Money is in dollars ex
  * GST, days are texts. When its goods are late is told in `domain/programme/site-due.ts`.

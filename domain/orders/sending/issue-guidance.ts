@@ -1,6 +1,6 @@
 import { describeTenderDuplicate, type TenderDuplicate } from '@/domain/orders/tender-rounds/tender-rounds'
 
-/**
+/*
  * What the assistant is told when it issued something and not everybody got it. Left to itself it would write a plain
  * e-mail instead, which nobody can answer and which the project knows nothing of.
  */

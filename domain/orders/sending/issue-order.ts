@@ -27,7 +27,7 @@ import { failureText } from '@/domain/shared/refusals'
 import { textOf } from '@/domain/shared/texts'
 import { newToken } from '@/domain/shared/tokens'
 
-/**
+/*
  * Puts a package of work in front of those who are to do it or to price it: an order goes to one company, an invitation
  * to tender to one or several. Everything that can be known beforehand is checked first, and refused with nothing
  * written. Then come the recipients one by one, and what goes wrong with one is told in its result and keeps nobody

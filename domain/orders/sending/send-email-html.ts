@@ -2,7 +2,7 @@ import { EMAIL_DEFAULT_ACCENT, EMAIL_FONT, layoutTable, lines } from '@/domain/m
 import { isUpdatedTender, type SendEmailContent, sendMoney } from '@/domain/orders/sending/send-email-content'
 import { asText } from '@/domain/shared/texts'
 
-/**
+/*
  * The HTML of an order and of an invitation to tender. It has a layout of its own, not the shared shell's: a card with
  * the facts in a table, the scope of works in full, and at the end what the recipient can do.
  */

@@ -11,7 +11,7 @@ import type { MailContext, MailTemplateKey } from '@/domain/shared/mail-faciliti
 import { numberOrNull } from '@/domain/shared/numbers'
 import { type MaybeText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * The e-mail that carries an order or an invitation to tender: this library's own, or the organisation's where it has a
  * template. Its subject always holds the reference of the send, by which an answer is filed.
  */

@@ -1,6 +1,6 @@
 import { isOneOf } from '@/domain/shared/lists'
 
-/**
+/*
  * A send is one delivery of a purchase order or of an invitation to tender to one recipient. Its status moves forward
  * by itself as the recipient opens, answers and prices; what decides over a firm's money is left to a person.
  */

@@ -3,7 +3,7 @@ import { isRecord } from '@/domain/shared/schema'
 import type { Row } from '@/domain/shared/tables'
 import { counted, oneLine, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * A tender that is out can be sent again with other drawings or another scope: that is its next revision. Here stands
  * which revision is in force, on which one a price was given, and how the tenderer is told what changed.
  *

@@ -8,7 +8,7 @@ import { emailKey } from '@/domain/shared/recipients'
 import type { Row } from '@/domain/shared/tables'
 import { textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * A package of work is put out to tender by sending an invitation to several tenderers at once. Each tenderer's copy is
  * a send; the sends of one go share a group and make a round; and the rounds of one section of the estimate belong
  * together, however its name was numbered each time. Everything that is said about a tender is worked out from the

@@ -3,7 +3,7 @@ import { distinctIds, groupBy, isOneOf } from '@/domain/shared/lists'
 import { pagedById, pagedByIdIn, type ReadRows } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * A joinery unit has a bill of materials. Each of its rows is planned, then ordered on a purchase order, then received.
  * Until making begins, the unit's status follows these rows, forward and back. Rows that are on an order follow it, and
  * aren't changed by hand.

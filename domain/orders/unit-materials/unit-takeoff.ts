@@ -4,7 +4,7 @@ import { cents, roundTo } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 import { asText, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * How much material is still to be bought for joinery units: a new take-off less what is ordered or in hand, and the
  * sheets of all units together, which need fewer when their parts are nested over the whole job.
  */

@@ -21,7 +21,7 @@ import { writeReliably } from '@/domain/shared/reliable-writes'
 import { cents } from '@/domain/shared/rounding'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * Brings the amount of an approved variation to its order, once. Whoever stamps `applied_at` first does it; the stamp
  * is taken off again only while the order's value hasn't moved.
  */

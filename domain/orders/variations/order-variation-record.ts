@@ -6,7 +6,7 @@ import { numberOrZero } from '@/domain/shared/numbers'
 import { pagedById } from '@/domain/shared/paged-reads'
 import type { Row } from '@/domain/shared/tables'
 
-/**
+/*
  * A work-order variation is a numbered change to one issued order ("VO-3 Extra bracing"), so that the firm and the
  * company that it ordered from hold the same paper. A change to the contract with the client is another thing.
  */

@@ -1,7 +1,7 @@
 import type { ApprovalHint } from '@/domain/outdoor/members/approval-hint'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * A first read of which approval a deck needs where it stands. Each jurisdiction has a rule of its own: when a deck is
  * exempt, what speaks against it, and the law that says so.
  */

@@ -14,7 +14,7 @@ import { proxy } from '@/domain/outdoor/decks/deck-stage-rules'
 import type { ZoneGround } from '@/domain/outdoor/decks/deck-zone-frame'
 import type { DesignCheck } from '@/domain/outdoor/members/design-check'
 
-/**
+/*
  * The cheapest way to frame a zone. One span of joists after another is tried: few long ones need deep joists, many short
  * ones need more bearers and posts. For each number of spans the lightest joist that holds is taken, and under it the
  * bearer section that costs least with its posts.

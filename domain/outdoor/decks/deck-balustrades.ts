@@ -4,7 +4,7 @@ import type { DeckEdge, DeckStair, DeckZone, PlanPoint } from '@/domain/outdoor/
 import { BARRIER_FALL } from '@/domain/outdoor/stairs/stair-brief'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * Runs of balustrade along the deck's edges, open where a stair leaves. Their balusters aren't designed; how wide a gap
  * the code allows between them stands in `stairs/stair-brief.ts`.
  */

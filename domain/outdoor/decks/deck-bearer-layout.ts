@@ -10,7 +10,7 @@ import type { DesignCheck } from '@/domain/outdoor/members/design-check'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * Bearers laid across a zone with one section: where each line runs between the zone's edges and openings, how far apart
  * its posts may stand, and what the whole costs. The search for the cheapest framing lays them again for every section.
  */

@@ -18,7 +18,7 @@ import type { Box, DeckZone, PlanPoint } from '@/domain/outdoor/decks/deck-recor
 import { stretchLetter } from '@/domain/outdoor/decks/deck-stage-rules'
 import { clamp } from '@/domain/outdoor/pergolas/brief-numbers'
 
-/**
+/*
  * The boards of a zone. Straight boards run across the joists in courses, from the far edge to the near one; where a run
  * is longer than any board, breaker boards across it part the courses into segments. The other patterns are strips at
  * 45°, in one band or in several that lean to either side in turn.

@@ -1,6 +1,6 @@
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * The boards that a deck can be laid in, each with what its maker or the timber guides allow: gaps, joist spacing, stock
  * lengths, fixings, joins, bushfire rating. Hardwood boards differ only by species and size and are built from these;
  * the others stand as they are. "[VERIFY]" in a text marks a figure that nobody has confirmed yet: it is read later, to

@@ -5,7 +5,7 @@ import type { DeckZone } from '@/domain/outdoor/decks/deck-record'
 import { groundAt } from '@/domain/outdoor/decks/deck-stage-rules'
 import { type ZoneAxes, zoneAxes } from '@/domain/outdoor/decks/deck-zone-axes'
 
-/**
+/*
  * What keeps a zone from swaying. One that is fixed to the house only gets straps under its joists; one that stands by
  * itself gets diagonals between its posts, once they are too tall to stand alone.
  */

@@ -15,7 +15,7 @@ import { SITE_CLASSES } from '@/domain/outdoor/pergolas/pergola-brief'
 import { isOneOf } from '@/domain/shared/lists'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * What a brief may say of a deck, and what it comes to. No brief is refused: each field gets a default or is held to its
  * range, and what the person would not expect is told. The order of the steps is that of the messages.
  */

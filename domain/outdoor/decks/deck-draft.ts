@@ -14,7 +14,7 @@ import type {
 } from '@/domain/outdoor/decks/deck-record'
 import type { DesignCheck } from '@/domain/outdoor/members/design-check'
 
-/**
+/*
  * A deck's design while it is made. Every stage gets the draft, reads what the stages before it put there, and adds its
  * own. What a later stage asks of one zone goes by the zone itself, never by its key: a brief may give two zones one key.
  */

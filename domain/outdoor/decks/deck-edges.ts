@@ -4,7 +4,7 @@ import type { DeckEdge, DeckEdgeName, DeckZone, PlanPoint } from '@/domain/outdo
 import { edgeName, groundAt, lineInRectT, onBoundary } from '@/domain/outdoor/decks/deck-stage-rules'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * Where somebody could step off the deck: its free edges, the steps down to lower zones and the edges of openings. The
  * house side is none, and neither is a stretch where another zone goes on at the same height or above.
  *

@@ -3,7 +3,7 @@ import { ALLOWABLE_BEARING_KPA, FOUNDING_DEPTH, SCREW_PILE } from '@/domain/outd
 import type { SiteClass } from '@/domain/outdoor/pergolas/post-footings'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * What a deck's post stands on: a concrete pier, a screw pile or a precast block. A deck is heavy and has no roof, so a
  * footing only has to press lightly enough on the ground.
  *

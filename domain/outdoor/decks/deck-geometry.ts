@@ -1,6 +1,6 @@
 import type { Box, PlanPoint, ZoneCorner, ZoneEdge, ZoneRect } from '@/domain/outdoor/decks/deck-record'
 
-/**
+/*
  * Polygons of a deck on plan: outlines with chamfers and an arc, lines and boards clipped to them and cut round openings.
  *
  * A polygon is a list of corners whose last joins the first. Its signed area is positive when it runs from x towards z,

@@ -3,7 +3,7 @@ import { clipLine, spacedAt } from '@/domain/outdoor/decks/deck-geometry'
 import type { ZoneFrame } from '@/domain/outdoor/decks/deck-zone-frame'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * Where joists lie across a zone, and what the outline and the openings leave of each. Beside an opening the joists are
  * doubled: these trimmers carry the headers, on which the joists that the opening cuts are hung.
  */

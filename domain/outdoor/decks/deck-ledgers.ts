@@ -18,7 +18,7 @@ import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 import { counted } from '@/domain/shared/texts'
 
-/**
+/*
  * Plates on the house wall. The main one carries the ends of the joists and needs no engineer within the limits of the
  * building code. Where the house wraps round a corner of the deck, a second one carries the ends of the bearers: few heavy
  * loads instead of many light ones, which no standard detail covers.

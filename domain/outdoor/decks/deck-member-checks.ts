@@ -13,7 +13,7 @@ import type { MemberSection, TimberMemberSection } from '@/domain/outdoor/member
 import { gravityK12, J2_TIMBER, K1_BY_DURATION } from '@/domain/outdoor/members/timber-capacity'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * Do a deck's joists, bearers and posts hold? A published span table decides wherever one covers the case, also against
  * the calculation, which then stands beside it. Without a table the calculation to AS 1720.1 decides; sections that only
  * their maker can size fail instead.

@@ -15,7 +15,7 @@ import { calcCheck, stretchLetter } from '@/domain/outdoor/decks/deck-stage-rule
 import { type ZoneAxes, zoneAxes } from '@/domain/outdoor/decks/deck-zone-axes'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * The members of a framed zone: joists along its joist lines, second joists where boards end or meet, rims across the
  * joists' ends, headers at openings and blocking between the joists; then the bearers and posts below them.
  *

@@ -8,7 +8,7 @@ import type { ZoneGround } from '@/domain/outdoor/decks/deck-zone-frame'
 import { placeOf, shapeOf } from '@/domain/outdoor/decks/deck-zone-ground'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * A deck on a slab or a roof that is there already: battens instead of joists, on adjustable pedestals instead of bearers
  * and posts.
  */

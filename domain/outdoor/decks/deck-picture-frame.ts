@@ -15,7 +15,7 @@ import { type Decking, layBoard, openingsOf, shapeOf } from '@/domain/outdoor/de
 import type { Box, DeckEdge, DeckZone, PlanPoint, ZoneEdge, ZoneRect } from '@/domain/outdoor/decks/deck-record'
 import { edgeName, lineInRectT } from '@/domain/outdoor/decks/deck-stage-rules'
 
-/**
+/*
  * Border boards along the deck's free edges and around its openings. The field of boards inside them starts one board and
  * one gap further in.
  *

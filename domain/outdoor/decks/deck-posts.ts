@@ -10,7 +10,7 @@ import { groundAt, stretchLetter } from '@/domain/outdoor/decks/deck-stage-rules
 import type { ZoneAxes } from '@/domain/outdoor/decks/deck-zone-axes'
 import type { DesignCheck } from '@/domain/outdoor/members/design-check'
 
-/**
+/*
  * What carries a zone's joists: its bearers, a post under every post position and a footing under every post. Posts are
  * numbered through the whole deck, and a footing has its post's number.
  */

@@ -6,7 +6,7 @@ import type { ApprovalHint } from '@/domain/outdoor/members/approval-hint'
 import type { DesignCheck } from '@/domain/outdoor/members/design-check'
 import type { SiteClass, Soil } from '@/domain/outdoor/pergolas/post-footings'
 
-/**
+/*
  * What a deck's design is made of. Types alone.
  *
  * On plan x runs along the house wall and z away from it, with the wall at z = 0; y is the height above the ground at the

@@ -1,6 +1,6 @@
 import { hollowSection, type MemberSection, timberSection } from '@/domain/outdoor/members/member-sections'
 
-/**
+/*
  * Everything that a deck is framed with: joists, bearers, posts, and the battens of decks that lie on pedestals. A row is
  * a member section with what decks ask of it besides: which subframe it belongs to, what it may serve as and what it is
  * ordered as. Sections of one weight are tried in the order of this list.

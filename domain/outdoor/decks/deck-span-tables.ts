@@ -1,7 +1,7 @@
 import type { SpanLimit } from '@/domain/outdoor/members/design-check'
 import type { SiteClass } from '@/domain/outdoor/pergolas/post-footings'
 
-/**
+/*
  * How far deck joists and bearers may span and how tall posts may be, by published tables. A request is read in the next
  * column that reaches it, never between two; where several tables cover a section, the most cautious one answers. No
  * answer means that no table covers the case.

@@ -10,7 +10,7 @@ import { isWithin, rangeText, STAIR_BANDS } from '@/domain/outdoor/stairs/stair-
 import { isOneOf } from '@/domain/shared/lists'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * Stairs off the deck, down to the ground or to a lower zone. Treads are laid in the deck's own boards where two to four
  * of them make a comfortable step, and are solid where they don't.
  */

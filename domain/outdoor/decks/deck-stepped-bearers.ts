@@ -13,7 +13,7 @@ import { ledgerRuns } from '@/domain/outdoor/decks/deck-ledgers'
 import type { BearerLine } from '@/domain/outdoor/decks/deck-record'
 import type { LaidOutZone } from '@/domain/outdoor/decks/deck-zone-frame'
 
-/**
+/*
  * An arc or an opening cuts joists short, and some ends then lie too far from the main bearer lines. Neighbouring ends
  * that lie about level get a short bearer of their own, a step back from the ends that it carries.
  */

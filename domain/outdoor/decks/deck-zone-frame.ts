@@ -5,7 +5,7 @@ import type { BearerLine, DeckZone, PlanPoint, ZoneOpening, ZoneRect } from '@/d
 import type { DeckSection } from '@/domain/outdoor/decks/deck-sections'
 import type { ZoneAxes } from '@/domain/outdoor/decks/deck-zone-axes'
 
-/**
+/*
  * What the steps of framing one zone hand to each other. Types alone.
  *
  * Joists run along u and bearers along v, both counted from the corner of the zone's rectangle nearest the origin.

@@ -10,7 +10,7 @@ import { addSteppedBearers } from '@/domain/outdoor/decks/deck-stepped-bearers'
 import type { LaidOutZone, ZoneFrame, ZoneGround } from '@/domain/outdoor/decks/deck-zone-frame'
 import { EDGE_INSET, placeOf, settleGround, shapeOf } from '@/domain/outdoor/decks/deck-zone-ground'
 
-/**
+/*
  * Frames one zone of a deck: settles its ground, finds the cheapest joists and bearers that hold, sets their heights, lays
  * out the joists, carries the ends that an arc or an opening leaves free, and fixes the zone to the house. Posts, rims and
  * boards come later, when all zones are framed.

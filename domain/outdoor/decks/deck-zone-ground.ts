@@ -21,7 +21,7 @@ import { isOneOf } from '@/domain/shared/lists'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * What is known of a zone before anything is framed: its shape, its openings, what stands on it, which way the joists
  * run, how the house holds it, and between which lines the joists are carried.
  */

@@ -27,7 +27,7 @@ import { BARRIER_FALL } from '@/domain/outdoor/stairs/stair-brief'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * A deck from its brief: zones on bearers or pedestals, what holds them up, stairs, balustrades, boards, fixings and what
  * has to be said about all of it. Each stage adds to one draft and builds on what the stages before it put there, so the
  * order of the steps is the order of the lists that the design's certificate is tied to. The same brief always gives the

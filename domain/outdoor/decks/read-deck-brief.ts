@@ -3,7 +3,7 @@ import type { ZoneCorner } from '@/domain/outdoor/decks/deck-record'
 import { isGiven, numberIn } from '@/domain/outdoor/pergolas/brief-numbers'
 import { asRecord, isRecord } from '@/domain/shared/schema'
 
-/**
+/*
  * A stored brief may hold anything in any field. Here it becomes what a brief can say: what is of another type counts as
  * absent, and so does an empty text. What a word or a number means is settled later.
  */

@@ -15,7 +15,7 @@ import { roundTo } from '@/domain/shared/rounding'
 export { k12 } from '@/domain/frame/members/timber-factors'
 export { J2_TIMBER, K1_BY_DURATION } from '@/domain/outdoor/members/timber-capacity'
 
-/**
+/*
  * Does one member hold? A beam is taken between two supports, a post with its load beside its axis and the wind at its
  * top, a tie pulled by the roof's weight and pushed when the wind lifts it. Each way to fail becomes a ratio of demand to
  * capacity; the largest governs, and of equals the first. Timber to AS 1720.1, steel tube to AS 4100.

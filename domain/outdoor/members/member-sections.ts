@@ -1,7 +1,7 @@
 import { roundTo } from '@/domain/shared/rounding'
 import { findSection, STEEL_DENSITY_KG_M3 } from '@/domain/steel/steel-designations'
 
-/**
+/*
  * The cross-sections that pergolas and decks are built from, with what the checks need to know of each. A section is
  * computed from its size: square and rectangular steel tube with sharp corners, timber by its stress grade.
  *

@@ -7,7 +7,7 @@ import type { PergolaLayout, PergolaPiece, PergolaPost, PergolaTerms } from '@/d
 import type { PergolaWind } from '@/domain/outdoor/pergolas/pergola-wind'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * The posts of a pergola and what holds them upright. The wind pushes the whole frame sideways; posts with knee braces in
  * that direction share the push. In a frame without braces all posts share it, each fixed in its footing. All posts get
  * the section that the most loaded one needs. Lengths in mm, forces in kN.

@@ -5,7 +5,7 @@ import { pieceBetween } from '@/domain/outdoor/pergolas/pergola-pieces'
 import type { PergolaPiece, PergolaPieceKind, Point3 } from '@/domain/outdoor/pergolas/pergola-record'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * Where every member of a hipped roof lies. All is set out by the longer side (u) and the shorter one (v), and only turned
  * into the pergola's own x and z at the end. Every face of the roof rises by the same pitch from its eave beam, so a height
  * hangs on one measure alone: how far a point lies from that beam on plan, towards the ridge (s), negative over the eaves.

@@ -1,6 +1,6 @@
 import { clamp, posNum } from '@/domain/outdoor/pergolas/brief-numbers'
 
-/**
+/*
  * The plan of a hipped roof: four hips at 45° from the corners to a ridge, or on a dutch gable only as far as the gablet,
  * a small gable that stands on them at each end. Jack rafters run from the eaves to the hips. Nothing is rounded. Lengths
  * in mm, angles in degrees.

@@ -3,7 +3,7 @@ import type { HipPlan } from '@/domain/outdoor/pergolas/hip-sizing'
 import { GUTTER_ALLOWANCE } from '@/domain/outdoor/pergolas/member-sizing'
 import type { GutterRun, PergolaLayoutInput, Point3, RoofSheet } from '@/domain/outdoor/pergolas/pergola-record'
 
-/**
+/*
  * The sheets of a hipped roof and the gutters around it. Each of the four faces is covered side by side from one corner, and
  * each sheet is cut to what the face leaves above it: the hips, the ridge, or on a dutch gable the foot of the gablet.
  * On a face `a` runs along the eave and `t` up towards the ridge, both on plan. Lengths in mm.

@@ -7,7 +7,7 @@ import type { PergolaLayoutInput, SizedMember } from '@/domain/outdoor/pergolas/
 import { areaOf, type LoadKit, spreadWeight } from '@/domain/outdoor/pergolas/roof-loads'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * The measures of a hipped roof that hold before its members are known, and the sections that its members get: purlins on
  * common rafters, rafters from the eave beams to the ridge, hips from the corners, and ties that keep two opposite rafters
  * from pushing the eave beams apart. Lengths in mm, forces in kN.

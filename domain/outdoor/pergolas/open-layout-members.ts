@@ -17,7 +17,7 @@ import { areaOf, type LoadKit, selfWeight } from '@/domain/outdoor/pergolas/roof
 import { firmlokLimit, timberTableLimit } from '@/domain/outdoor/pergolas/span-tables'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * The members between the covering and the beams, and those that tie the roof together or to the house. Each is calculated,
  * and where a maker's span table covers the case, the table decides. Lengths in mm, weights of members spread over the roof
  * in kPa.

@@ -33,7 +33,7 @@ import type { PergolaLayoutInput, SizedSections } from '@/domain/outdoor/pergola
 import type { PergolaWind } from '@/domain/outdoor/pergolas/pergola-wind'
 import { openRoofLoads, spreadWeight } from '@/domain/outdoor/pergolas/roof-loads'
 
-/**
+/*
  * Sizes a flat, open or gabled pergola from the covering down: purlins, rafters, beams, posts, then what ties the roof to
  * the house or together. Each member weighs on the next. The heights, and with them the wind, still go by the sections of
  * the pass before; the designer repeats the pass until they no longer change. Lengths in mm.

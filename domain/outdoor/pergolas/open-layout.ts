@@ -18,7 +18,7 @@ import type {
 } from '@/domain/outdoor/pergolas/pergola-record'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * One pass over a flat, open or gabled pergola: its members sized and placed, what it asks of the house, and how its members
  * are joined. Lengths in mm, forces in kN.
  */

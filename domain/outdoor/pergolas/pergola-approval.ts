@@ -2,7 +2,7 @@ import type { ApprovalHint } from '@/domain/outdoor/members/approval-hint'
 import { isGiven, readNumber } from '@/domain/outdoor/pergolas/brief-numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * A first read of which approval a pergola or patio needs where it stands. Each jurisdiction has a rule of its own: when
  * work is exempt, what speaks against it, and the law that says so.
  */

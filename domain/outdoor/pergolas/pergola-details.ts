@@ -1,7 +1,7 @@
 import { type FastenerLine, NAIL } from '@/domain/frame/records/fasteners'
 import type { MemberFamily } from '@/domain/outdoor/members/member-sections'
 
-/**
+/*
  * The standard ways in which the members of a pergola are joined: what one joint takes, and the uplift that it carries. The
  * order within a kind is that in which they are tried, from the plainest to the strongest.
  */

@@ -10,7 +10,7 @@ import type { PergolaWind } from '@/domain/outdoor/pergolas/pergola-wind'
 import type { PostFooting, SiteClass, Soil } from '@/domain/outdoor/pergolas/post-footings'
 import type { RoofCovering, SheetSpan } from '@/domain/outdoor/pergolas/roof-coverings'
 
-/**
+/*
  * What goes into a pergola's design, what its stages hand to each other, and what comes out. Types alone.
  *
  * On plan x runs along the length, z across the projection from the back (the house) to the front; y is the height above

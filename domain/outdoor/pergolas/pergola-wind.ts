@@ -2,7 +2,7 @@ import { WIND_SPEEDS, type WindClass } from '@/domain/frame/wind/wind-classes'
 
 export { roofLiveKPa } from '@/domain/frame/records/design-loads'
 
-/**
+/*
  * What the wind does to a roof on posts, up and down, in kPa. The speed comes from the site's wind class, and how the roof
  * takes it from two tables: a free roof by its pitch and by what blocks the space below it, and a canopy on a house by how
  * high and how deep it is. On a house the worse of the two counts. Every step leaves a line that tells what was read, and

@@ -9,7 +9,7 @@ import type {
 import { isSheeted } from '@/domain/outdoor/pergolas/pergola-roofing'
 import { groupBy } from '@/domain/shared/lists'
 
-/**
+/*
  * The roofing of a flat or gabled pergola may reach past the ends of its beams. The members there, the end posts, their
  * joints and footings are sized as if it ended with the beams, and certificates hold them so. Here the engineer is told
  * where that is not enough. Lengths in mm, forces in kN.

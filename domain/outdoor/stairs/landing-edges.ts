@@ -10,7 +10,7 @@ import type {
 } from '@/domain/outdoor/stairs/stair-record'
 import { addMember, mean, sheetSteel } from '@/domain/outdoor/stairs/stair-schedule'
 
-/**
+/*
  * What guards one side of a landing: a balustrade, or a rail on the wall. A side runs along x or z; `u` is the place
  * along it.
  */

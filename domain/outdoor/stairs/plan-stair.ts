@@ -23,7 +23,7 @@ import { numberOrNull, numberOrZero } from '@/domain/shared/numbers'
 import { type Refusal, refuse } from '@/domain/shared/refusals'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * A steel stair, from a brief to its parts and what to buy for them. The brief is settled first; then flights and landings
  * are laid one after another, each adding its parts, rows and sentences to one run; at the end the whole is moved so that
  * it starts at 0 on every axis.

@@ -2,7 +2,7 @@ import type { ExplicitModel, ModelGenerator } from '@/domain/joinery/model/build
 import type { FlightFrame, StairPart } from '@/domain/outdoor/stairs/stair-parts'
 import type { SteelSection } from '@/domain/steel/steel-sections'
 
-/**
+/*
  * What goes into a stair's plan, what its stages hand to each other, and what comes out. Types alone.
  *
  * On plan x runs along the first flight's way up, z across it from its left to its right; y is the height above the floor

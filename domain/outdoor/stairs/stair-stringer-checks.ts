@@ -5,7 +5,7 @@ import { roundTo } from '@/domain/shared/rounding'
 import { STEEL_DENSITY_KG_M3 } from '@/domain/steel/steel-designations'
 import { STEEL_SECTIONS, type SteelSection } from '@/domain/steel/steel-sections'
 
-/**
+/*
  * Whether a stair's stringers carry it: each flight is a beam as long as it is on plan, bent by its own weight, its treads
  * and the people on it. That is only a first look, since an engineer certifies every stair: welds, bolts and how the
  * stringer twists are not in it.

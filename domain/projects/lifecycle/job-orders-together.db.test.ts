@@ -27,7 +27,7 @@ import { declineTender } from '@/domain/tenders/decline-tender'
 import { clientOnBadLine } from '@/tests/failing-client'
 import { type PersonName, testFirm } from '@/tests/firm'
 
-/**
+/*
  * The money of one job is kept in several places: on orders, budget lines, costs and the companies' engagements. They must
  * say the same whatever several people do at once, and whatever the line between phone and database swallows.
  */

@@ -19,7 +19,7 @@ import { pauseAutomations } from '@/domain/tasks/planner-schedule'
 import { type DeferredCommitments, raiseDeferredCommitments } from '@/domain/tenders/award-commitments'
 import type { IssueOrderAsk } from '@/domain/tenders/issue-order-ask'
 
-/**
+/*
  * What follows when a job's status has changed. A win sets the job up: the estimate is kept as it was sold, the budget is
  * made of it, and what waited for the win happens: orders of awarded tenders, the companies' access to the site, the
  * registers and forms of the site, the first tasks. Everything can run again, after a step back or when two people win the

@@ -9,7 +9,7 @@ import { type PagedQuery, pagedById, type ReadError } from '@/domain/shared/page
 import { cents } from '@/domain/shared/rounding'
 import { counted, textOf } from '@/domain/shared/texts'
 
-/**
+/*
  * A win fixes the estimate, and the budget is made of its approved lines alone. So before a job is won, its gate tells
  * which lines are still waiting for approval: their scope would be missing.
  */

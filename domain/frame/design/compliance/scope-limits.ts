@@ -1,6 +1,6 @@
 import type { ComplianceRoute, FrameCompliance, ScopeIssue } from '@/domain/frame/records/house-frame-design'
 
-/**
+/*
  * Whether a house frame may be issued on the strength of the framing standards alone. Each of them covers houses up to
  * a size and a wind class; what lies beyond falls to an engineer, and what must not be built at all blocks the frame.
  */

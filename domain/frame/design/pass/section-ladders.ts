@@ -3,7 +3,7 @@ import type { DesignLimits } from '@/domain/frame/records/design-loads'
 import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections'
 import { machineLadder } from '@/domain/joinery/roll-formers'
 
-/**
+/*
  * The sections that a member is chosen from, tried one after the other until one passes. On a machine's ladder the
  * gauges that the walls are made of go first within a depth: each further gauge is another coil to buy and to change.
  */

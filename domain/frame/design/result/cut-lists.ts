@@ -7,7 +7,7 @@ import { collator } from '@/domain/shared/locale'
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * What to order for a frame, and how to cut it. All pieces of one section are laid into the longest stock length there
  * is, the longest pieces first, each into the first length with room for it; then each length is ordered as short as
  * its pieces allow. Coil is cut to length by its machine, so nothing is packed. Lengths in mm.

@@ -9,7 +9,7 @@ import type { FrameMember, FrameStorey } from '@/domain/frame/records/frame-reco
 import type { HouseFrameDesign } from '@/domain/frame/records/house-frame-design'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * Storeys without stud walls are skipped: others build them. Where they lie under the frame, it stands on them all the
  * same. So the joists between the two are laid here, for the drawings and for what is bought. No certificate covers
  * them: the checks, the weight and the take-off of a design stay those of its framed storeys.

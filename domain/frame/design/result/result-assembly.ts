@@ -25,7 +25,7 @@ import type { FrameHardwareRow, FrameMember } from '@/domain/frame/records/frame
 import type { HouseFrameDesign, RoofBracing } from '@/domain/frame/records/house-frame-design'
 import { counted } from '@/domain/shared/texts'
 
-/**
+/*
  * The last step: what can only be said of the whole frame, and the record that its callers get. Warnings, assumptions
  * and checks go to the ends of the lists that the stages filled, so the order of the steps here is the order of the
  * texts.

@@ -7,7 +7,7 @@ import { panelsUnderRoof } from '@/domain/frame/design/roof-loads/truss-heels'
 import type { FramePanel } from '@/domain/frame/records/frame-records'
 import type { PanelAnchors } from '@/domain/frame/records/house-frame-design'
 
-/**
+/*
  * Anchors are chosen for a wall that the wind lifts evenly. But the roof pulls at the studs, and those beside an
  * opening also hold what hangs over it. Where the bottom plate would bend too far, studs get an anchor of their own,
  * and where one of them would be torn out, the wall gets stronger ones.

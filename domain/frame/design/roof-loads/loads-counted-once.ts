@@ -3,7 +3,7 @@ import { standsOn, wallsOf } from '@/domain/frame/design/sizing/stacked-loads'
 import { frameKey } from '@/domain/frame/records/frame-key'
 import { sum } from '@/domain/shared/numbers'
 
-/**
+/*
  * The design gives a lower wall the roofs and floors of all the upper walls on it together, though most of these stand
  * end to end: over an open living room, the outer walls of three bedrooms count three times. What is designed is the
  * stronger for it. But footings would seem to be held down by a roof that isn't there, and whoever looks for members that

@@ -3,7 +3,7 @@ import { distToSeg } from '@/domain/frame/design/pass/segment-distance'
 import type { BearingLine, FrameStorey, PlanPoint } from '@/domain/frame/records/frame-records'
 import { add, cross, dist, dot, norm, scale, sub } from '@/domain/plans/geometry'
 
-/**
+/*
  * A roof ends at the outer faces of the walls, and where these are not flush, at the farthest of them. So the heels
  * over a 90 frame that runs on into 190 blocks stand 50 outside of it: no wall is missing there, but the frame is
  * designed as if it carried no roof.

@@ -24,7 +24,7 @@ import type { FrameSection } from '@/domain/joinery/frame-sections'
 
 export type { RoofBlockInput } from '@/domain/frame/records/frame-records'
 
-/**
+/*
  * The roof of a storey as rectangular blocks, each with one ridge. A person draws them, or they are cut from the
  * storey's footprint: the largest first, and each later one turns its ridge towards those that it touches, leaves that
  * end open and is lengthened until its ridge meets their roof. The stretch of ridge that lies over an earlier block is

@@ -4,7 +4,7 @@ import type { RoofBracing, RoofBracingBlock } from '@/domain/frame/records/house
 import { sum } from '@/domain/shared/numbers'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * The diagonal bracing in the plane of the roof, which keeps the trusses upright. Each run of it goes from the eaves to
  * the ridge and as far along it. The truss designer's own layout governs. Spans and lengths in mm, runs in metres.
  */

@@ -1,6 +1,6 @@
 import type { PlanRect, StoreyFootprint } from '@/domain/frame/records/frame-records'
 
-/**
+/*
  * Cuts the roof of a storey into rectangles. The outer faces of the walls make a grid; of its cells those are roofed
  * that lie inside the storey and not under the one above. The largest rectangle of them is taken off again and again.
  */

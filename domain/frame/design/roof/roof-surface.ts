@@ -1,6 +1,6 @@
 import type { PlanPoint, PlanRect, RoofBlock } from '@/domain/frame/records/frame-records'
 
-/**
+/*
  * How high a roof stands over a point of the plan. A block is measured in a frame of its own: u along its ridge and v
  * across it, in mm.
  */

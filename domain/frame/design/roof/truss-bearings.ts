@@ -5,7 +5,7 @@ import type { PlanPoint, StoreyFootprint, TrussRole } from '@/domain/frame/recor
 import { dot } from '@/domain/plans/geometry'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * What each heel of a truss stands on: a wall, else a truss square to it that passes close by. A truss that carries
  * others becomes a girder.
  */

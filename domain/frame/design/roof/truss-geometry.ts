@@ -2,7 +2,7 @@ import type { TrussGeometry, TrussMember, TrussRole } from '@/domain/frame/recor
 import type { FrameSection } from '@/domain/joinery/frame-sections'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * The shape of one roof truss in its own plane, in mm: x from the first heel to the second, y up from the underside of
  * the bottom chord. Members are drawn by their centre lines, which meet in the nodes.
  *

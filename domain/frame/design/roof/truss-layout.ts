@@ -22,7 +22,7 @@ import type {
   TrussType,
 } from '@/domain/frame/records/frame-records'
 
-/**
+/*
  * Lays the trusses on the roof blocks: common ones square to the ridge, monos on a skillion. A hip end has a girder at
  * its setback, lower truncated trusses from there until the roof has its full height, and jacks from the end wall to
  * the girder, with a loose rafter along each hip. Where a block runs over another roof, saddles stand on that one.

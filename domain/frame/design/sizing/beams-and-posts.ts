@@ -14,7 +14,7 @@ import type { PlanBeam, PlanPost } from '@/domain/plans/plan-record'
 import { roundTo } from '@/domain/shared/rounding'
 import { counted } from '@/domain/shared/texts'
 
-/**
+/*
  * The beams and posts that a person drew on the plans. A beam runs over the posts under it and is sized for its longest
  * span; a post is listed with what the beams bring to it, for the engineer to size. Lengths in mm, loads in kN and
  * kN/m, not factored.

@@ -19,7 +19,7 @@ import type { FrameSection } from '@/domain/joinery/frame-sections'
 import type { PlanRect, PlanVoid } from '@/domain/plans/plan-record'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * The floor of one storey. Joists of one section run across the shorter side of the house, in pieces from support to
  * support; beside a stair or a void they are doubled and joined by headers. A place on a joist line is measured from
  * where the line starts, outside the house. Lengths in mm.

@@ -8,7 +8,7 @@ import { FRAME_SECTIONS, type FrameSection, sectionByKey } from '@/domain/joiner
 import { machineSections } from '@/domain/joinery/roll-formers'
 import { fixed } from '@/domain/shared/rounding'
 
-/**
+/*
  * The studs of a wall: those that it was framed with, else stronger ones of the same depth, else closer together. The
  * tallest panel decides for the whole wall.
  */

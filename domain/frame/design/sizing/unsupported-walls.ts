@@ -14,7 +14,7 @@ import type {
 } from '@/domain/frame/records/frame-records'
 import { cross, dist, dot, norm, sub } from '@/domain/plans/geometry'
 
-/**
+/*
  * Finds the stretches of upper walls under which no wall stands, and what else runs under them. A place is measured
  * along the upper wall, in mm.
  */

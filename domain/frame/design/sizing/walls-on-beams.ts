@@ -32,7 +32,7 @@ import { type FrameSection, sectionByKey } from '@/domain/joinery/frame-sections
 import { add, scale, wholePoint } from '@/domain/plans/geometry'
 import { roundTo } from '@/domain/shared/rounding'
 
-/**
+/*
  * A transfer beam under a stretch of an upper wall: from one lower wall that crosses its line to the next, and to a
  * post where there is none.
  */

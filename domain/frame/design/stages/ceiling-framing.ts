@@ -10,7 +10,7 @@ import type { FrameCheck } from '@/domain/frame/records/frame-check'
 import type { BattenArea, FrameMember, FrameStorey, PlanPoint } from '@/domain/frame/records/frame-records'
 import type { FrameSection } from '@/domain/joinery/frame-sections'
 
-/**
+/*
  * What the ceiling is fixed to: battens under the trusses, or joists from wall to wall where there is no roof. Both lie
  * in lines; a place on a line is measured from where the line starts, outside the house. Lengths in mm.
  */

@@ -5,7 +5,7 @@ import type { BracingDirection } from '@/domain/frame/records/house-frame-design
 import { type RackingRequest, rackingPressure } from '@/domain/frame/wind/racking-pressure'
 import { sum } from '@/domain/shared/numbers'
 
-/**
+/*
  * What the wind meets of a building, and how hard it pushes there. Its outline, as one sees it when looking along the
  * wind, is measured on a grid of points; each storey sees the roofs and the storeys from its own up. Lengths and levels
  * in mm.

@@ -24,7 +24,7 @@ import type { FloorPlan, PlanWall } from '@/domain/plans/plan-record'
 import { roomFaces } from '@/domain/plans/room-faces'
 import { counted } from '@/domain/shared/texts'
 
-/**
+/*
  * The stud walls of a storey as frames that a workshop makes: how each wall is built, which of its faces is outside,
  * how the frames meet, and the panels that they are cut into. Nothing on a plan stops it: what can't be framed as drawn
  * is framed more simply or left out, and said in the warnings. Lengths in mm.

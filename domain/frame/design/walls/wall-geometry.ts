@@ -4,7 +4,7 @@ import { dist } from '@/domain/plans/geometry'
 import { nodeMap } from '@/domain/plans/plan-readers'
 import type { FloorPlan, PlanWall } from '@/domain/plans/plan-record'
 
-/**
+/*
  * Which walls of a plan are framed, which bound the building without being framed, and which carry load. And what the
  * designer asks again and again of lines in the plan: where one crosses the walls, and how much of it lies inside.
  */

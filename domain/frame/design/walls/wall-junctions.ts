@@ -4,7 +4,7 @@ import type { PlanPoint } from '@/domain/frame/records/frame-records'
 import { scale, sub } from '@/domain/plans/geometry'
 import { compareCodes, groupBy } from '@/domain/shared/lists'
 
-/**
+/*
  * How wall frames meet. On the plan, walls are lines that end at common nodes; of the frames, one runs through and the
  * others stop at its face. At a tee it is the pair of walls in line, at a corner the longest wall, and that one runs on
  * until it covers the ends of the others. Where a frame butts, the one it butts against gets studs to fix it to.

@@ -16,7 +16,7 @@ import { ROUGH_ALLOWANCE } from '@/domain/plans/building-words'
 import { wallHeight } from '@/domain/plans/plan-readers'
 import type { FloorPlan, PlanOpening } from '@/domain/plans/plan-record'
 
-/**
+/*
  * A wall's frame, cut into panels that can be made and carried. x runs along the frame from where it starts: that is
  * the wall's start node, moved by the frame's extension there. Joints keep clear of openings.
  */

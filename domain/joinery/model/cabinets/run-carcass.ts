@@ -37,7 +37,7 @@ import { annotateFacing } from '@/domain/joinery/model/part-facings'
 import { numericSetting } from '@/domain/joinery/numeric-setting'
 import { sum } from '@/domain/shared/numbers'
 
-/**
+/*
  * A run of cabinets as its boards: kick, bottoms, gables, top, dividers, back, rails, shelves and fronts, then what
  * stands on it and beside it. Stored certificates name parts by their number, so the order in which they are made here
  * must never change, nor what an older version of the model makes. Lengths in mm.

@@ -19,7 +19,7 @@ import {
 import { numericSetting } from '@/domain/joinery/numeric-setting'
 import { type SeatingLayout, seatingLayout, seatingPresent } from '@/domain/joinery/seating'
 
-/**
+/*
  * A run of cabinets with its settings read, and the parts that it has so far. Everything that makes parts of a run is
  * given this, and adds its own. Lengths in mm, x from the left outer edge, y from the floor, z from the back.
  */

@@ -4,7 +4,7 @@ import { constructionRules, isFrom, type Version, versionDefaults } from '@/doma
 import { numericSetting } from '@/domain/joinery/numeric-setting'
 import { isAbsent, numberOrZero, sum } from '@/domain/shared/numbers'
 
-/**
+/*
  * Where the bays, sections, drawers and the kick of a run of cabinets come to stand, before any board is cut. The parts
  * are made from these numbers, and the checks ask for them again, so that they judge what is built.
  *

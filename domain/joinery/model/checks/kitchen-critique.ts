@@ -3,7 +3,7 @@ import { type CritiqueFinding, scoreAndSort } from '@/domain/joinery/model/check
 import { expandBuildModel } from '@/domain/joinery/model/expansion/expand-model'
 import { isAbsent, numberOrZero, sum } from '@/domain/shared/numbers'
 
-/**
+/*
  * How well one can cook in a planned kitchen, and whether it fits its room: the walk between fridge, sink and cooktop,
  * the bench beside each of them, the aisle, and what stands before doors and windows. Lengths in mm.
  */

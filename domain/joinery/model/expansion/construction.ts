@@ -13,7 +13,7 @@ import { numberOrNull, numberOrZero, sum } from '@/domain/shared/numbers'
 import { asRecord } from '@/domain/shared/schema'
 import { asText } from '@/domain/shared/texts'
 
-/**
+/*
  * How the carcasses of a model are joined and their backs held: what to drill, what to buy, and what the drawings say.
  * Only runs of cabinets whose author chose a construction take part. Lengths in mm.
  */

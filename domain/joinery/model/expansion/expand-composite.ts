@@ -7,7 +7,7 @@ import { numberOrZero, sum } from '@/domain/shared/numbers'
 import { asRecord } from '@/domain/shared/schema'
 import { typedText } from '@/domain/shared/texts'
 
-/**
+/*
  * Whole models side by side, each turned about the vertical and moved to its place. A part's id tells the way to it:
  * "c1/c0/p3" is part p3 of the first child of the second.
  */

@@ -6,7 +6,7 @@ import { expandComposite } from '@/domain/joinery/model/expansion/expand-composi
 import { expandFrameAssembly } from '@/domain/joinery/model/frames/frame-assembly'
 import { isRecord } from '@/domain/shared/schema'
 
-/**
+/*
  * From a build model to its parts. All that reasons about a joinery unit reads these, never the model's own geometry.
  * The same model always gives the same parts, in the same order, with the same ids.
  */

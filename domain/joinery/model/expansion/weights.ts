@@ -8,7 +8,7 @@ import { numberOrZero } from '@/domain/shared/numbers'
 import { asRecord } from '@/domain/shared/schema'
 import type { MaybeText } from '@/domain/shared/texts'
 
-/**
+/*
  * What parts and units weigh, in kg. A part is weighed as it was made, not by the larger box around it once it is turned.
  * Null is for a material without a density: its parts are left out of every sum.
  */

@@ -9,7 +9,7 @@ import {
   SHORTEST_NOGGIN,
 } from '@/domain/joinery/model/frames/assembly-members'
 
-/**
+/*
  * A floor or a ceiling: joists between two headers, with blocking, sheets under them and sheets on top. x runs along the
  * panel, z from header to header, y up from the underside of the lowest sheet. Lengths in mm.
  */

@@ -17,7 +17,7 @@ import { MAX_FRAME_OPENINGS } from '@/domain/joinery/model/model-limits'
 import { numericSetting } from '@/domain/joinery/numeric-setting'
 import { numberOrZero } from '@/domain/shared/numbers'
 
-/**
+/*
  * A wall panel: studs between plates, framed around its openings, lined on both faces. x runs along the panel, y up from
  * the underside of the bottom plate, z from the outer face of lining B to that of lining A. Lengths in mm.
  */

@@ -15,7 +15,7 @@ import {
 import { numericSetting } from '@/domain/joinery/numeric-setting'
 import { numberOrZero, sum } from '@/domain/shared/numbers'
 
-/**
+/*
  * A framed panel from a handful of numbers: a wall, or the joists of a floor or a ceiling. Every wall of a house frame
  * is made here too. Nothing is refused: what is out of range is brought into it.
  */
