@@ -331,7 +331,7 @@ const styles = StyleSheet.create({
   top: { gap: spacing.md },
   request: { gap: 10, paddingHorizontal: 14, paddingVertical: 12 },
   answers: { flexDirection: 'row', gap: 10 },
-  // Pressed with gloves on.
+  // Large enough for gloves.
   answer: { flex: 1, minHeight: 48 },
   companies: { gap: spacing.md },
   companyHead: { flexDirection: 'row', alignItems: 'baseline', gap: 12, paddingBottom: 8 },
