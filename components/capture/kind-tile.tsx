@@ -16,7 +16,6 @@ interface KindTileProps {
   disabled?: boolean
 }
 
-/** A tile for one of the things that can be captured. */
 export function KindTile({ icon, label, sub, on, across, onPress, disabled }: KindTileProps) {
   const width = useTileWidth(across)
   return (

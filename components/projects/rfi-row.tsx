@@ -8,7 +8,6 @@ import { RFI_STATUS_TONE, rfiDueLine } from '@/domain/projects/rfi-due-line'
 import { normaliseRfiStatus, RFI_STATUS_LABELS } from '@/domain/projects/rfis'
 import { partyLine } from './rfis-model'
 
-/** Shows where an RFI stands, and until when somebody has to answer. */
 export function RfiState({ rfi, today }: { rfi: Rfi; today: string }) {
   const status = normaliseRfiStatus(rfi.status)
   const due = rfiDueLine(rfi, today)

@@ -155,7 +155,7 @@ function deckWarnings({ params, material, spacing }: Frame): ModelWarning[] {
   return warnings
 }
 
-// Both
+// Every panel
 
 const LINING_CATEGORIES: ReadonlySet<string> = new Set(['lining', 'cladding', 'board', 'membrane'])
 

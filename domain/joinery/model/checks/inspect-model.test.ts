@@ -101,7 +101,7 @@ test.each<[string, parts: BuildPart[], expected: RegExp[]]>([
   expect(findUnsupported(parts)).toEqual(expected.map((text) => expect.stringMatching(text)))
 })
 
-// The whole
+// The whole inspection
 
 test('a model that cannot be built', () => {
   const bad = inspectBuildModel(explicit(...Array.from({ length: 14 }, () => ({ w: 0 }))))

@@ -77,7 +77,7 @@ function runEcho(model: CabinetRunModel): string {
   )
 }
 
-// The other kinds
+// The other kinds of model
 
 function explicitEcho({ bounding, parts }: ExplicitModel): string {
   const size = `${bounding.w}w × ${bounding.d}d × ${bounding.h}h`
