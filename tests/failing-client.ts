@@ -21,14 +21,14 @@ const clientWith = (firm: TestFirm, key: string, token: string, answer: Answer):
 /**
  * A client like `firm.admin` whose one kind of request fails, to see what a half-done change leaves behind:
  * "PATCH documents" is an update of that table, "GET" a read, "POST" an insert, "DELETE" a delete. With `filter`, such
- * as "deleted_at=not.is.null", only requests that have it fail.
+ * as "deleted_at=not.is.null", only requests that have it fail. An error that isn't the database's has no code.
  */
-export async function failingClient(firm: TestFirm, request: string, filter = ''): Promise<Database> {
+export async function failingClient(firm: TestFirm, request: string, filter = '', code = 'XX000'): Promise<Database> {
   const key = await serviceKey(firm.backend)
   const [failing, table] = request.split(' ')
   return clientWith(firm, key, key, (method, { pathname, search }, ask) =>
     method === failing && pathname === `/rest/v1/${table}` && search.includes(filter)
-      ? Response.json({ code: 'XX000', message: 'It is broken' }, { status: 400 })
+      ? Response.json({ code, message: 'It is broken' }, { status: 400 })
       : ask(),
   )
 }

@@ -135,14 +135,17 @@ describe('a win', () => {
     expect(await closePaperworkChases(db, { orgId: firm.id, leadId: lead.id })).toEqual({ closed: 1, error: null })
   })
 
-  test('is never at a preliminary price, also when the kinds of the quotes can not be read', async () => {
+  test.each([
+    ['the database', 'XX000'],
+    ['the network', ''],
+  ])('is never at a preliminary price, also when %s fails while the quotes are read', async (_, code) => {
     await firm.add('lead_quote_versions', {
       lead_id: lead.id,
       status: 'accepted',
       kind: 'preliminary',
       contract_value: 900,
     })
-    const db = await failingClient(firm, 'GET lead_quote_versions', 'kind')
+    const db = await failingClient(firm, 'GET lead_quote_versions', 'kind', code)
     await applyLeadStageChange({ ...context, db }, { lead_id: lead.id, new_stage: 'won', skip_paperwork: true })
     expect(await stored()).toMatchObject({ stage: 'won', contract_value_actual: null })
   })
