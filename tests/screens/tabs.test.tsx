@@ -111,7 +111,7 @@ test.each([
   await screen.findByText('Approve the bill of Marlin')
   await currentFirm().backend.asService((sql) => sql.query("update platform.money_proposals set status = 'rejected'"))
   press('Approve')
-  await screen.findByText(/^This has been decided already/)
+  await screen.findByText(/^This has already been decided/)
   press('OK')
   await waitFor(() => expect(screen.queryByText('Approve the bill of Marlin')).toBeNull())
 })
