@@ -51,7 +51,7 @@ export function repairPlan(plan: FloorPlan, largest = STORED): NormalisedPlan {
   let after = first.plan
   for (let repairs = 1; repairs < MOST_REPAIRS; repairs++) {
     // No wall changed. A later repair then only put the nodes in another order, so the plan before it is final. The
-    // first repair may have mended other things, such as the offset of an opening, so its own plan is.
+    // first repair may have mended other things, such as the offset of an opening, so its own plan is kept.
     if (haveSameWalls(before, after)) return { ...first, plan: before === plan ? after : before }
     before = after
     after = repairOnce(before, largest).plan

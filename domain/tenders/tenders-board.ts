@@ -201,7 +201,7 @@ export function derivePackage(
   }
 }
 
-/** Packages without an award come first, and in both groups those that close soonest. */
+/** Packages without an award come first, those that close soonest at the top. Awarded ones go by section. */
 function packageOrder(one: BoardPackage, other: BoardPackage): number {
   const awarded = Number(one.state === 'awarded') - Number(other.state === 'awarded')
   if (awarded !== 0) return awarded

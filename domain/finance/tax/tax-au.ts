@@ -13,7 +13,7 @@ import {
 
 export const AU_GST_RATE = 0.1
 
-/** The tax context that counts where a caller gives none. */
+/** The tax context that is used when a caller gives none. */
 export const AU_CONTEXT: TaxContext = resolveTaxContext({})
 
 const STANDARD_CODES: TaxCodes = { sale: 'OUTPUT', purchase: 'INPUT' }

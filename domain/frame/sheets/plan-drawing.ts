@@ -31,7 +31,10 @@ function viewOf([left, right]: Reach, [top, foot]: Reach): PlanView {
 const isInDrawing = ([x, y]: PlanPoint): boolean =>
   x >= DRAWING.x && x <= DRAWING.x + DRAWING.w && y >= DRAWING.y && y <= DRAWING.y + DRAWING.h
 
-/** Shows all points and a border as large as will fit. `outlying` ones widen the view only if they would fall off. */
+/**
+ * Shows all points and a border at the largest scale that fits. `outlying` points widen the view only if they would
+ * fall off.
+ */
 export function planView(points: readonly PlanPoint[], border: number, outlying: readonly PlanPoint[] = []): PlanView {
   const around = (axis: 0 | 1): Reach => {
     const along = points.map((point) => point[axis])
