@@ -41,7 +41,7 @@ export function metresBetween(a: Point, b: Point): number {
   return EARTH_DIAMETER_M * Math.asin(Math.min(1, Math.sqrt(h)))
 }
 
-/** Whether the system has asked for the permission. It does so at most once while the app runs. */
+/** Whether the system has asked for permission to use the location. It does so at most once while the app runs. */
 let wasAsked = false
 
 async function mayLocate(ask: boolean): Promise<boolean> {

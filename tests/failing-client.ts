@@ -21,7 +21,7 @@ const clientWith = (firm: TestFirm, key: string, token: string, answer: Answer):
 /**
  * A client like `firm.admin` whose one kind of request fails, to see what a half-done change leaves behind:
  * "PATCH documents" is an update of that table, "GET" a read, "POST" an insert, "DELETE" a delete. With `filter`, such
- * as "deleted_at=not.is.null", only requests that have it fail. An error that isn't the database's has no code.
+ * as "deleted_at=not.is.null", only requests that have it fail. `code` is the error's: empty when the network fails.
  */
 export async function failingClient(firm: TestFirm, request: string, filter = '', code = 'XX000'): Promise<Database> {
   const key = await serviceKey(firm.backend)
