@@ -1,4 +1,4 @@
-/**
+/*
  * The stand-in for the platform's web app and API service: the routes that the phone's screens call, one file an area.
  * A route checks, calls `domain/` and answers; rules live in `domain/`, never here.
  *

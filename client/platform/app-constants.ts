@@ -1,4 +1,4 @@
-/** What the build says about itself. */
+/* What the build says about itself. */
 import Constants from 'expo-constants'
 
 export const appVersion: string | null = Constants.expoConfig?.version ?? null

@@ -1,4 +1,4 @@
-/** Whether the app is in front: on the screen and in use. */
+/* Whether the app is in front: on the screen and in use. */
 import { AppState } from 'react-native'
 
 export const isInFront = (): boolean => AppState.currentState === 'active'

@@ -1,4 +1,5 @@
-/** In a browser the app is in front while its tab is the one shown. */
+/* In a browser the app is in front while its tab is the one shown. */
+
 const page = typeof document === 'undefined' ? null : document
 
 export const isInFront = (): boolean => page?.visibilityState !== 'hidden'

@@ -1,4 +1,4 @@
-/** Apple's own sign-in, on the devices that have it. The button must be Apple's too. */
+/* Apple's own sign-in, on the devices that have it. The button must be Apple's too. */
 import {
   AppleAuthenticationButton,
   AppleAuthenticationButtonStyle,

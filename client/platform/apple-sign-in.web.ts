@@ -1,4 +1,4 @@
-/** Browsers have no sign-in of Apple's that the app could use. */
+/* Browsers have no sign-in of Apple's that the app could use. */
 import type { AppleAccount, AppleButtonProps } from '@/client/platform/apple-sign-in'
 
 export const isAppleSignInOffered = async (): Promise<boolean> => false

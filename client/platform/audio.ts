@@ -1,4 +1,4 @@
-/** What the phone says: clips, and its own voice. Nothing here fails: what can't be played is over at once. */
+/* What the phone says: clips, and its own voice. Nothing here fails: what can't be played is over at once. */
 import { createAudioPlayer, setAudioModeAsync } from 'expo-audio'
 import { speak, stop } from 'expo-speech'
 import { Platform } from 'react-native'

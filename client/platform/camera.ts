@@ -1,4 +1,4 @@
-/** The camera and the photo library. In a browser both are its file picker, and nothing needs a permission. */
+/* The camera and the photo library. In a browser both are its file picker, and nothing needs a permission. */
 import {
   type ImagePickerAsset,
   type ImagePickerOptions,

@@ -1,4 +1,4 @@
-/**
+/*
  * Phones have no `crypto`. This puts in place what the app uses of it: random values for ids, tokens and the sign-in
  * challenge, and the challenge's hash. Import it for its effect, before anything that needs it.
  */

@@ -1,2 +1,2 @@
-/** Browsers have `crypto` by themselves. */
+/* Browsers have `crypto` by themselves. */
 export {}

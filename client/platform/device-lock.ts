@@ -1,4 +1,4 @@
-/** The device's own lock: a face, a finger or the passcode. */
+/* The device's own lock: a face, a finger or the passcode. */
 import { authenticateAsync } from 'expo-local-authentication'
 
 /** "none": there is no lock to ask for. */

@@ -1,4 +1,4 @@
-/** A file on the device as a part of a form: only its address, so its bytes never pass through the app's memory. */
+/* A file on the device as a part of a form: only its address, so its bytes never pass through the app's memory. */
 import { File } from 'expo-file-system'
 
 export interface FilePart {

@@ -1,4 +1,4 @@
-/** In a browser a picked file has an address of the page's own ("blob:" or "data:"). */
+/* In a browser a picked file has an address of the page's own ("blob:" or "data:"). */
 import type { FilePart } from '@/client/platform/file-parts'
 
 export type { FilePart }

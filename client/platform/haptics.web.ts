@@ -1,4 +1,5 @@
-/** Browsers on phones can vibrate, and some do. */
+/* Browsers on phones can vibrate, and some do. */
+
 const play = (pattern: number | number[]) => () => {
   if (typeof navigator !== 'undefined' && 'vibrate' in navigator) navigator.vibrate(pattern)
 }

@@ -1,4 +1,4 @@
-/**
+/*
  * Pages in a browser that lies over the app, and sign-in pages that come back to the app with an address.
  * All throw when the browser can't be opened.
  */

@@ -1,4 +1,4 @@
-/** Keeps the screen on. */
+/* Keeps the screen on. */
 import { activateKeepAwakeAsync, deactivateKeepAwake } from 'expo-keep-awake'
 
 const TAG = 'tarnel'

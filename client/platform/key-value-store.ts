@@ -1,4 +1,4 @@
-/** Small texts that the app remembers on this phone and that are no secret. Every key begins with "tarnel.". */
+/* Small texts that the app remembers on this phone and that are no secret. Every key begins with "tarnel.". */
 import AsyncStorage from '@react-native-async-storage/async-storage'
 
 export const keyValueStore = {

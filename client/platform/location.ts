@@ -1,4 +1,4 @@
-/** Finds out where the phone is, and where an address is. */
+/* Finds out where the phone is, and where an address is. */
 import {
   Accuracy,
   geocodeAsync,

@@ -1,4 +1,4 @@
-/** Browsers know where they are, but not where an address is. */
+/* Browsers know where they are, but not where an address is. */
 import type { Point, Position } from '@/client/platform/location'
 
 export type { Point, Position }

@@ -1,4 +1,4 @@
-/** Alerts that reach the phone from outside. */
+/* Alerts that reach the phone from outside. */
 import { requireOptionalNativeModule } from 'expo'
 import { deviceName } from 'expo-device'
 import type { NotificationPermissionsStatus, NotificationResponse } from 'expo-notifications'

@@ -1,4 +1,4 @@
-/**
+/*
  * The phone's speech recogniser. A build without it (the development client of the platform) fails as soon as the
  * package is loaded, so that happens only when somebody asks.
  */

@@ -1,4 +1,4 @@
-/** Some browsers recognise speech. They take no list of likely phrases, and ask for the microphone themselves. */
+/* Some browsers recognise speech. They take no list of likely phrases, and ask for the microphone themselves. */
 import type { RecogniserEvents } from '@/client/platform/recogniser'
 import { NO_CONNECTION } from '@/client/requests/api-error'
 

@@ -1,4 +1,4 @@
-/** The back camera as a reader of QR codes. */
+/* The back camera as a reader of QR codes. */
 import { Camera, CameraView, type PermissionResponse } from 'expo-camera'
 import { createElement } from 'react'
 import { Linking } from 'react-native'

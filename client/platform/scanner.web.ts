@@ -1,4 +1,4 @@
-/** A browser's camera as a reader of QR codes. */
+/* A browser's camera as a reader of QR codes. */
 import { Camera, CameraView } from 'expo-camera'
 import { createElement, useCallback, useRef, useSyncExternalStore } from 'react'
 import { showAlert } from '@/client/platform/dialogs'

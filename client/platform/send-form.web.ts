@@ -1,4 +1,4 @@
-/** Browsers send the files of a form from where they are. */
+/* Browsers send the files of a form from where they are. */
 import type { FormToSend } from '@/client/platform/send-form'
 
 export const sendForm = (address: string, form: FormToSend): Promise<Response> =>

@@ -1,4 +1,4 @@
-/** What is drawn in a view, as a PNG image in a temporary file. Gives the file's address. */
+/* What is drawn in a view, as a PNG image in a temporary file. Gives the file's address. */
 import type { View } from 'react-native'
 import { captureRef } from 'react-native-view-shot'
 

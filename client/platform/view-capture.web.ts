@@ -1,4 +1,4 @@
-/** A page has no picture of itself, so this draws again what a view shows: its background and the drawing in it. */
+/* A page has no picture of itself, so this draws again what a view shows: its background and the drawing in it. */
 import type { View } from 'react-native'
 
 export async function captureView(view: View): Promise<string> {
