@@ -1,4 +1,4 @@
-/* A browser has no encrypted store for pages. Its own storage, which only this address can read, takes the place. */
+/* A browser has no encrypted store for pages. Its own storage, which only this address can read, takes its place. */
 import { pageStorage } from '@/client/platform/page-storage'
 
 const at = (key: string) => `secure.${key}`
