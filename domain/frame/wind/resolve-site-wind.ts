@@ -118,7 +118,7 @@ function chooseClass(brief: WindBrief, plan: PlanWind, derived: DerivedWind | nu
 
 /**
  * Whether the derived class is worse: of a higher speed, or cyclonic when the used one isn't. A cyclone lifts a roof
- * half as much again.
+ * almost half as much again.
  */
 const isMoreSevere = (derived: WindClass, used: WindClass): boolean =>
   WIND_SPEEDS[derived].ultimate > WIND_SPEEDS[used].ultimate || (isCyclonicClass(derived) && !isCyclonicClass(used))
