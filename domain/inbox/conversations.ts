@@ -127,8 +127,8 @@ export function buildConversations(
 }
 
 /**
- * A number as networks take it; one without a country code is Australian. Null for what isn't a number, and for 13, 1300
- * and 1800 numbers.
+ * A number as networks take it; one without a country code is Australian. Null for what isn't a number, and for 13,
+ * 1300 and 1800 numbers.
  */
 export function internationalNumber(number: string): string | null {
   // "+61 (0)412 …" and "+61 0412 …" say what to dial at home, which is no part of the number.
