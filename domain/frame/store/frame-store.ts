@@ -19,8 +19,8 @@ import { cutText } from '@/domain/shared/texts'
  * A project's house frames. What is stored is the brief and the ids of the floor plans, one a storey; the design is
  * made anew each time, so that it follows the plans and the firm's settings as they are now.
  *
- * Two people may have one frame open. Each save makes the next revision, and is refused when it started from an outdated
- * one.
+ * Two people may have one frame open. Each save makes the next revision, and is refused when it started from an
+ * outdated one.
  */
 
 // The floor plans
