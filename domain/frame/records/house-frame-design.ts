@@ -99,7 +99,7 @@ export interface BracingSettings {
 
 export interface TieDownSettings {
   connectors?: Connector[]
-  /** Keys of connectors that are used wherever they fit the purpose. */
+  /** Keys of the connectors that a person set for the heels of trusses and for anchors. */
   truss?: string
   anchor?: string
   anchorMaxSpacing?: number

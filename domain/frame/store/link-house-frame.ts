@@ -237,7 +237,7 @@ async function adoptUnit(publishing: Publishing, unit: Unit, values: UnitValues)
   }
 }
 
-/** Finds or makes the frame's unit. Refuses when it can't look for one first: another would be built and bought too. */
+/** Finds the frame's unit or makes one. Refuses when the search fails: a second unit would be built and bought too. */
 async function ensureUnit(
   publishing: Publishing,
   jobId: string,

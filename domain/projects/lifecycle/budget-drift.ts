@@ -71,7 +71,7 @@ export function computeBudgetDrift(
   const sections = liveSections(estimateLines, estimateSections)
   const lineBySection = firstByKey(budgetLines, (line) => line.estimate_section_id)
 
-  // A line that one section has by its link isn't matched by name to another: each would ask for its own amount.
+  // A line that belongs to a section by its link isn't matched by name to another: each would ask for its own amount.
   const ofSection = new Map(sections.map(({ key, sectionId }) => [key, lineBySection.get(sectionId ?? '')] as const))
   const taken = new Set(ofSection.values())
   const lineByTrade = firstByKey(

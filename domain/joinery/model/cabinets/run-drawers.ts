@@ -51,7 +51,7 @@ function addBoxPart(
   })
 }
 
-/** Where a drawer box's back stands: at least 10 mm clear of the back panel, unless `backSetback` moves it forward. */
+/** Where a drawer box's back stands: at least 10 mm clear of the back panel, if `backSetback` is 0. */
 const boxRear = ({ backT, depth }: RunContext, length: number): number =>
   Math.max(backT + 10, depth - DRAWER_BOX_FRONT_SETBACK - length)
 
