@@ -2,7 +2,6 @@
 import { requireOptionalNativeModule } from 'expo'
 import { deviceName } from 'expo-device'
 import type { NotificationPermissionsStatus, NotificationResponse } from 'expo-notifications'
-import { Platform } from 'react-native'
 import { appVersion, pushProjectId } from '@/client/platform/app-constants'
 
 export interface PushPermission {
@@ -32,15 +31,10 @@ export interface PushFacility {
   onTap(listener: (tap: AlertTap) => void): () => void
 }
 
-interface PhoneTokens {
-  getDevicePushTokenAsync(): Promise<string>
-}
-
 /** Loads the part that receives alerts. Gives null when this build can't receive any. */
 export async function loadPushFacility(): Promise<PushFacility | null> {
   // The library fails while it loads when its native half is missing.
-  const phone = requireOptionalNativeModule<PhoneTokens>('ExpoPushTokenManager')
-  if (!phone) return null
+  if (!requireOptionalNativeModule('ExpoPushTokenManager')) return null
   const library = await import('expo-notifications')
   return {
     deviceName,
@@ -55,13 +49,7 @@ export async function loadPushFacility(): Promise<PushFacility | null> {
       })
     },
     async token() {
-      // After one failure, such as a moment without a signal, the library fails until the app is started anew.
-      const devicePushToken = await library.getDevicePushTokenAsync().catch(async () => ({
-        type: Platform.OS as 'android' | 'ios',
-        data: await phone.getDevicePushTokenAsync(),
-      }))
-      const project = pushProjectId ? { projectId: pushProjectId } : {}
-      const { data } = await library.getExpoPushTokenAsync({ devicePushToken, ...project })
+      const { data } = await library.getExpoPushTokenAsync(pushProjectId ? { projectId: pushProjectId } : {})
       return data
     },
     showWhileOpen() {
