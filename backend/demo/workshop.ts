@@ -122,7 +122,7 @@ const OVEN = {
 
 /** What is printed on a unit's label, and on a crate's. The numbers are those of their rows, from 1. */
 export const unitLabel = (unit: number): string => demoId('labels of units', unit).replaceAll('-', '')
-const crateLabel = (crate: number): string => demoId('labels of crates', crate).replaceAll('-', '')
+export const crateLabel = (crate: number): string => demoId('labels of crates', crate).replaceAll('-', '')
 /** The parts' labels come first, then the cabinet's and the oven's. */
 const thingLabel = (thing: number): string => demoId('labels of things', thing).replaceAll('-', '')
 

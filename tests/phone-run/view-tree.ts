@@ -80,6 +80,7 @@ export function viewTree(soon: (run: () => void) => void, complain: (what: strin
       told = listener
     },
     dispatchCommand: () => undefined,
+    setIsJSResponder: () => undefined,
     unstable_DiscreteEventPriority: 2,
     unstable_ContinuousEventPriority: 8,
     unstable_IdleEventPriority: 268435456,
