@@ -23,6 +23,7 @@ function copied({ folder }: PhoneStorage, picker: string, ending: string): strin
 export function imagePicker(storage: PhoneStorage) {
   const granted = async () => ({ granted: true })
   const pick = async () => {
+    await storage.makesSmaller
     const file = copied(storage, 'ImagePicker', '.jpeg')
     const asset = { uri: `${pathToFileURL(file)}`, type: 'image', mimeType: 'image/jpeg', fileName: basename(file) }
     return { canceled: false, assets: [asset] }
