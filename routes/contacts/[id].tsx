@@ -81,7 +81,7 @@ export default function CompanyScreen() {
 
 /** Puts the question into the assistant's composer; the person sends it. */
 const askAbout = ({ name }: ContactCompany) =>
-  router.push({
+  router.navigate({
     pathname: '/(tabs)/chat',
     params: {
       nonce: String(Date.now()),
