@@ -50,7 +50,15 @@ export function ThreadDrawer(props: ThreadDrawerProps) {
   }
 
   return (
-    <View ref={drawer} role="dialog" aria-modal aria-label="Conversations" tabIndex={-1} style={styles.drawer}>
+    <View
+      ref={drawer}
+      role="dialog"
+      aria-modal
+      accessibilityViewIsModal
+      aria-label="Conversations"
+      tabIndex={-1}
+      style={styles.drawer}
+    >
       <Animated.View
         style={[
           styles.scrim,

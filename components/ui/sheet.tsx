@@ -64,7 +64,15 @@ function OpenSheet({ title, subtitle, onClose, children, fault, footer }: Omit<S
     </ScrollView>
   ) : null
   return (
-    <View ref={frame} role="dialog" aria-modal aria-label={title} tabIndex={-1} style={styles.frame}>
+    <View
+      ref={frame}
+      role="dialog"
+      aria-modal
+      accessibilityViewIsModal
+      aria-label={title}
+      tabIndex={-1}
+      style={styles.frame}
+    >
       <Animated.View style={[styles.scrim, { opacity: shown }]} />
       <AboveKeyboard style={styles.column}>
         <Pressable role="button" aria-label="Close" focusable={false} onPress={onClose} style={styles.above} />
