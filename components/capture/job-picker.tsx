@@ -79,7 +79,7 @@ const JobsToCome = ({ rows }: { rows: number }) => (
         key={key}
         title={LINE_TO_COME}
         subtitle={LINE_TO_COME}
-        right={row === 0 && <ActivityIndicator aria-label="Loading" color={colors.accent} />}
+        right={row === 0 && <ActivityIndicator accessibilityLabel="Loading" color={colors.accent} />}
       />
     ))}
   </Group>

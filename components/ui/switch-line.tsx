@@ -18,7 +18,8 @@ export const SwitchLine = ({ label, value, disabled = false, onChange, children,
   <Press accessible={false} disabled={disabled} onPress={() => onChange(!value)} style={[styles.line, style]}>
     <View style={styles.words}>{children ?? <Text style={type.body}>{label}</Text>}</View>
     <Switch
-      aria-label={label}
+      // A phone's switch takes no `aria-label`.
+      accessibilityLabel={label}
       value={value}
       disabled={disabled}
       onValueChange={onChange}

@@ -177,7 +177,7 @@ export default function MoreScreen() {
             icon="log-out-outline"
             danger
             chevron={false}
-            right={leaving && <ActivityIndicator aria-label="Signing out" color={colors.dangerFg} />}
+            right={leaving && <ActivityIndicator accessibilityLabel="Signing out" color={colors.dangerFg} />}
             onPress={leaving ? undefined : signOut}
           />
           <EntryRow

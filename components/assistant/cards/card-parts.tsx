@@ -68,7 +68,7 @@ export function useOptimisticState<T>(record: object, nothing: T) {
 export const Pending = () => (
   <View style={[styles.frame, styles.pending]}>
     <GlassFill />
-    <ActivityIndicator size="small" aria-label="Loading" color={colors.textDim} />
+    <ActivityIndicator size="small" accessibilityLabel="Loading" color={colors.textDim} />
   </View>
 )
 
