@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import { verifyCode } from '@/client/requests/step-up'
 import { Button, Field } from '@/components/ui'
+import { useSaid } from '@/components/ui/screen-reader'
 import { colors, fonts, type } from '@/components/ui/theme'
 import { useFirstField } from '@/components/ui/use-first-field'
 
@@ -19,6 +20,7 @@ export function CodeForm({ onVerified, other }: CodeFormProps) {
   const [busy, setBusy] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
   const field = useFirstField()
+  useSaid(failure)
   const isComplete = typed.replace(/\D/g, '').length === 6
 
   const change = (text: string) => {
@@ -57,7 +59,7 @@ export function CodeForm({ onVerified, other }: CodeFormProps) {
         style={styles.code}
       />
       {failure !== null && (
-        <Text role="alert" aria-live="assertive" style={styles.failure}>
+        <Text role="alert" accessibilityLiveRegion="assertive" style={styles.failure}>
           {failure}
         </Text>
       )}

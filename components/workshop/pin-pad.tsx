@@ -97,7 +97,7 @@ function Pad({ onSignOn }: Pick<PinPadProps, 'onSignOn'>) {
       </View>
       <Text
         role={failure ? 'alert' : 'status'}
-        aria-live="polite"
+        accessibilityLiveRegion="polite"
         style={[type.body, styles.line, failure !== null && { color: colors.dangerFg }]}
       >
         {isChecking ? 'Checking…' : (failure ?? 'Your 4-digit crew PIN')}

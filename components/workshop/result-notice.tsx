@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { ScrollView, StyleSheet, View } from 'react-native'
 import { Notice } from '@/components/ui'
+import { useSaid } from '@/components/ui/screen-reader'
 import { colors, glass, spacing } from '@/components/ui/theme'
 
 /** What became of the last thing that was recorded. */
@@ -9,11 +10,15 @@ export interface Result {
   ok: boolean
 }
 
-export const ResultNotice = ({ result: { text, ok } }: { result: Result }) => (
-  <Notice tone={ok ? 'success' : 'red'} icon={ok ? 'checkmark-circle-outline' : 'alert-circle-outline'}>
-    {text}
-  </Notice>
-)
+export function ResultNotice({ result: { text, ok } }: { result: Result }) {
+  // A red notice is said anyway, and the blank one that only keeps the place has nothing to say.
+  useSaid(ok ? text.trim() : null)
+  return (
+    <Notice tone={ok ? 'success' : 'red'} icon={ok ? 'checkmark-circle-outline' : 'alert-circle-outline'}>
+      {text}
+    </Notice>
+  )
+}
 
 interface WithNewsProps {
   news: ReactNode

@@ -1,4 +1,5 @@
 import { StyleSheet, Text, View } from 'react-native'
+import { useSaid } from '@/components/ui/screen-reader'
 import { colors, fonts, radius, tones } from '@/components/ui/theme'
 
 export type ScanTone = 'ok' | 'bad' | 'neutral'
@@ -16,6 +17,7 @@ const LOOKS = {
 
 /** What a scan led to, over the camera. */
 export function ScanToast({ text, tone = 'neutral' }: ScanToastProps) {
+  useSaid(text)
   if (!text) return null
   const { fg, bg } = LOOKS[tone]
   return (
