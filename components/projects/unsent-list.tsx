@@ -56,7 +56,8 @@ export function UnsentList({ place, onSent }: UnsentListProps) {
 }
 
 const styles = StyleSheet.create({
-  // After days without a signal there may be many: the screen below stays in reach.
+  // After days without a signal there may be many: the screen below stays in reach. Within `AboveKeyboard` a form does
+  // so while it is typed in.
   place: { flexGrow: 0, flexShrink: 0, maxHeight: '40%' },
   list: { gap: 8, paddingHorizontal: spacing.md, paddingVertical: 12 },
 })

@@ -113,8 +113,8 @@ export default function DefectsScreen() {
           !isMissing(defects) && <IconButton icon="add" label="Log a defect" active={isOpen} onPress={toggleForm} />
         }
       />
-      <UnsentList place={place} onSent={defects.reload} />
       <AboveKeyboard style={styles.fill}>
+        <UnsentList place={place} onSent={defects.reload} />
         <Loaded from={defects}>
           {(shown) => (
             <FlatList

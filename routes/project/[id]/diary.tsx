@@ -52,8 +52,8 @@ export default function DiaryScreen() {
   return (
     <Screen edges={['top', 'bottom']}>
       <Header back eyebrow="site diary" title={name || 'Site diary'} />
-      <UnsentList place={`diary ${id}`} onSent={diary.reload} />
       <AboveKeyboard style={styles.fill}>
+        <UnsentList place={`diary ${id}`} onSent={diary.reload} />
         <LoadedScroll from={diary}>
           {(shown) => {
             const { page, todayEntry } = shown

@@ -93,8 +93,8 @@ export default function RfisScreen() {
           !isMissing(rfis) && <IconButton icon="add" label="Raise an RFI" active={isOpen} onPress={toggleForm} />
         }
       />
-      <UnsentList place={`rfis ${id}`} onSent={rfis.reload} />
       <AboveKeyboard style={styles.fill}>
+        <UnsentList place={`rfis ${id}`} onSent={rfis.reload} />
         <Loaded from={rfis}>
           {(shown) => {
             const rows = filterRfis(shown, filter)

@@ -103,8 +103,8 @@ export default function RfiScreen() {
         titleLines={3}
         subtitle={loaded.data && name}
       />
-      <UnsentList place={`rfis ${id}`} onSent={loaded.reload} />
       <AboveKeyboard style={styles.fill}>
+        <UnsentList place={`rfis ${id}`} onSent={loaded.reload} />
         <Loaded from={loaded}>
           {({ rfi, files, drawings, responses, variations }) => {
             const today = localDay()
