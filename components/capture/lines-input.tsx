@@ -2,6 +2,7 @@ import { StyleSheet, Text, View } from 'react-native'
 import { type EntryInputProps, Label, Problem } from '@/components/capture/entry-label'
 import { isFigure, TypedInput } from '@/components/capture/typed-input'
 import { Button, IconButton } from '@/components/ui'
+import { useTextScale } from '@/components/ui/text-scale'
 import { glass, radius, type } from '@/components/ui/theme'
 import type { EntryRow, EntryValue } from '@/domain/documents/entry-form'
 
@@ -10,6 +11,7 @@ export function LinesInput(props: EntryInputProps) {
   const { field, value, read, disabled, onChange } = props
   const rows: EntryRow[] = Array.isArray(value) ? value : []
   const columns = field.columns ?? []
+  const figureWidth = `${Math.min(31 * useTextScale(), 100)}%` as const
   const setCell = (index: number, key: string, cell: EntryValue) =>
     onChange(rows.map((row, at) => (at === index ? { ...row, [key]: cell } : row)))
   const emptyRow = (): EntryRow => Object.fromEntries(columns.map((column) => [column.key, null]))
@@ -33,7 +35,7 @@ export function LinesInput(props: EntryInputProps) {
             </View>
             <View style={styles.cells}>
               {columns.map((column) => (
-                <View key={column.key} style={isFigure(column.type) ? styles.third : styles.whole}>
+                <View key={column.key} style={{ width: isFigure(column.type) ? figureWidth : '100%' }}>
                   <TypedInput
                     label={`${column.label}${column.required ? ' *' : ''}`}
                     aria-label={`${column.label}, line ${number}`}
@@ -77,7 +79,5 @@ const styles = StyleSheet.create({
   },
   head: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', minHeight: 44, marginRight: -8 },
   cells: { flexDirection: 'row', flexWrap: 'wrap', gap: 10 },
-  whole: { width: '100%' },
-  third: { width: '31%' },
   add: { alignSelf: 'flex-start', marginLeft: -12 },
 })
