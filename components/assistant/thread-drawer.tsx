@@ -65,7 +65,14 @@ export function ThreadDrawer(props: ThreadDrawerProps) {
           { opacity: slide.interpolate({ inputRange: [-DRAWER_WIDTH, 0], outputRange: [0, 1], extrapolate: 'clamp' }) },
         ]}
       >
-        <Pressable role="button" aria-label="Close conversations" onPress={onClose} style={StyleSheet.absoluteFill} />
+        <Pressable
+          role="button"
+          aria-label="Close conversations"
+          onPress={onClose}
+          // VoiceOver would tap its middle, where the panel lies.
+          onAccessibilityTap={onClose}
+          style={StyleSheet.absoluteFill}
+        />
       </Animated.View>
       <Animated.View style={[styles.panel, { transform: [{ translateX: slide }] }]}>
         <SafeAreaView edges={['top', 'bottom', 'left']} style={styles.fill}>

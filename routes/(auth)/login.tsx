@@ -248,6 +248,8 @@ const AgreeBox = ({ agreed, onChange }: { agreed: boolean; onChange: (agreed: bo
     aria-checked={agreed}
     aria-label="I agree to the Terms of Service and Privacy Statement."
     onPress={() => onChange(!agreed)}
+    // VoiceOver would tap its middle, where a link may lie.
+    onAccessibilityTap={() => onChange(!agreed)}
     style={styles.agree}
   >
     <View style={[styles.box, agreed && { backgroundColor: colors.accent, borderColor: colors.accent }]}>
