@@ -165,8 +165,12 @@ function Screens({ signedIn }: { signedIn: boolean }) {
 /** Moves the person on, and leaves no screens in the history that a back button would open. */
 function SendTo({ href }: { href: '/(tabs)/home' | '/(auth)/login' }) {
   useEffect(() => {
-    if (router.canDismiss()) router.dismissAll()
-    router.replace(href)
+    // When a link starts the app on a phone, its address is known only after the first drawing. It may need no move.
+    const timer = setTimeout(() => {
+      if (router.canDismiss()) router.dismissAll()
+      router.replace(href)
+    })
+    return () => clearTimeout(timer)
   }, [href])
   return null
 }

@@ -38,6 +38,7 @@ const TABS = [
 const ACCOUNT_CREATED =
   'Account created! Check your email on this phone and tap the confirmation link — it brings you back to the app, signed in. Opened on another device, it confirms your email and you sign in here.'
 const EMAIL_CONFIRMED = 'Your email is confirmed. Sign in with the email and password you signed up with.'
+const INTERRUPTED = 'Your phone closed Tarnel while you were signing in. Try again.'
 
 /** What the screen tells after an action, or nothing. */
 interface Outcome {
@@ -48,7 +49,7 @@ interface Outcome {
 }
 
 export default function LoginScreen() {
-  const { confirmed } = useParams<{ confirmed?: string }>()
+  const { confirmed, interrupted } = useParams<{ confirmed?: string; interrupted?: string }>()
   const [mode, setMode] = useState<Mode>('login')
   const [email, setEmail] = useState('')
   const [password, setPassword] = useState('')
@@ -70,6 +71,10 @@ export default function LoginScreen() {
     setMode('login')
     setOutcome({ notice: EMAIL_CONFIRMED })
   }, [confirmed])
+
+  useEffect(() => {
+    if (interrupted) setOutcome({ error: INTERRUPTED })
+  }, [interrupted])
 
   const show = (next: Mode) => {
     setMode(next)
