@@ -32,6 +32,12 @@ const pathOf = ([first, ...further]: Stroke): string =>
 /** A tap is no signature. */
 const isInk = (stroke: Stroke): boolean => stroke.length > 2
 
+/** Makes the strokes smaller if they would be cut at the right. */
+function fitInto(width: number, strokes: readonly Stroke[]): readonly Stroke[] {
+  const share = width / Math.max(width, ...strokes.flat().map(({ x }) => x))
+  return strokes.map((stroke) => stroke.map(({ x, y }) => ({ x: x * share, y: y * share })))
+}
+
 function OpenSheet({ title, onCancel, onDone }: Omit<SignatureSheetProps, 'visible'>) {
   const [strokes, setStrokes] = useState<readonly Stroke[]>([])
   const [isSaving, setSaving] = useState(false)
@@ -110,8 +116,11 @@ function OpenSheet({ title, onCancel, onDone }: Omit<SignatureSheetProps, 'visib
             ref={box}
             collapsable={false}
             aria-label="Signature"
-            onLayout={({ nativeEvent }) => {
-              size.current = nativeEvent.layout
+            onLayout={({ nativeEvent: { layout } }) => {
+              // The device may be turned after somebody has signed.
+              const isNarrower = layout.width > 0 && layout.width < size.current.width
+              if (isNarrower) setStrokes((drawn) => fitInto(layout.width, drawn))
+              size.current = layout
             }}
             onStartShouldSetResponder={() => true}
             onMoveShouldSetResponder={() => true}

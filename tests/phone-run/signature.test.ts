@@ -56,3 +56,19 @@ test('a palm that comes down beside the box ends no line in it', async () => {
   phone.switchOff()
   expect(phone.drawn()).toEqual(['M84 160L84 180L84 200'])
 })
+
+test('a signature still fits into its box after the tablet was turned', async () => {
+  const phone = await openBox()
+  phone.resize('Signature', 688, 200)
+  for (const [event, x] of [
+    ['topTouchStart', 284],
+    ['topTouchMove', 568],
+    ['topTouchMove', 640],
+  ] as const) {
+    phone.touch('Signature', event, { pageX: x + 16, pageY: 500, locationX: x, locationY: 100 })
+  }
+  phone.resize('Signature', 320, 200)
+  await phone.waitUntilQuiet()
+  phone.switchOff()
+  expect(phone.drawn()).toEqual(['M142 50L284 50L320 50'])
+})
