@@ -1,5 +1,6 @@
 import { StyleSheet, Text, useWindowDimensions, View } from 'react-native'
 import { Eyebrow, Num } from '@/components/ui'
+import { WIDEST } from '@/components/ui/surfaces'
 import { useTextScale } from '@/components/ui/text-scale'
 import { spacing, type } from '@/components/ui/theme'
 import type { Figure } from './job-home-model'
@@ -13,7 +14,7 @@ interface LedgerFigure extends Figure {
 
 /** The figures that a screen begins with, side by side and all equally large. */
 export function Ledger({ figures }: { figures: readonly LedgerFigure[] }) {
-  const room = useWindowDimensions().width - 2 * spacing.md
+  const room = Math.min(useWindowDimensions().width, WIDEST) - 2 * spacing.md
   const { fontSize, isEven } = columnsFor(figures, room, useTextScale())
   return (
     <View style={styles.ledger}>

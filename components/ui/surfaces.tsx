@@ -10,6 +10,8 @@ import { colors, glass, radius, spacing } from './theme'
 export const glassSurface: ViewStyle = { borderWidth: 1, borderColor: glass.card.rim, overflow: 'hidden' }
 
 const TOP: readonly Edge[] = ['top']
+/** On a tablet or a desktop lines stay as long as one can read them. */
+export const WIDEST = 720
 
 interface ScreenProps {
   children?: ReactNode
@@ -149,8 +151,7 @@ const fill: ViewStyle = { position: 'absolute', top: 0, right: 0, bottom: 0, lef
 
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: colors.bgBase },
-  // On a tablet or a desktop lines stay as long as one can read them.
-  content: { flex: 1, width: '100%', maxWidth: 720, alignSelf: 'center' },
+  content: { flex: 1, width: '100%', maxWidth: WIDEST, alignSelf: 'center' },
   fill,
   topLine: { ...fill, bottom: 'auto', height: 1 },
   clipped: { overflow: 'hidden' },
