@@ -10,6 +10,7 @@ import { recipientOf } from '@/components/assistant/cards/cards-model'
 import { OvertakenBy, useDraftWords } from '@/components/inbox/draft-words'
 import { Button, Field } from '@/components/ui'
 import type { IconName } from '@/components/ui/icon'
+import { useTextScale } from '@/components/ui/text-scale'
 import { colors, fonts, type } from '@/components/ui/theme'
 import { useRights } from '@/components/ui/withheld'
 import { seenMessage } from '@/domain/inbox/drafted-message'
@@ -29,6 +30,14 @@ const TAG_COLORS = new Map<string, string>([
 ])
 
 type Action = 'save' | 'approve' | 'discard'
+
+/** The buttons stand side by side while "Discard" has room in a narrow one. Only the word grows with larger text. */
+const widthOf = (share: number, textScale: number) => ({
+  flexGrow: share,
+  flexShrink: 1,
+  flexBasis: share * (18 + 49 * textScale),
+  paddingHorizontal: 8,
+})
 
 /** A message that the assistant wrote. Nothing goes out before somebody approves it. */
 export const DraftCard = ({ id }: { id: string }) => (
@@ -53,6 +62,9 @@ function Draft({ draft: read, reload }: { draft: CardDraft; reload: () => void }
   const maySend = may('tasks.edit') && may('comms.send')
   const isEmail = draft.kind === 'email'
   const recipient = recipientOf(draft)
+  const textScale = useTextScale()
+  const narrow = widthOf(1, textScale)
+  const wide = widthOf(1.6, textScale)
 
   const run = async (action: Action) => {
     const seen = seenMessage(draft, draft.attachmentCount)
@@ -141,7 +153,7 @@ function Draft({ draft: read, reload }: { draft: CardDraft; reload: () => void }
                 loading={running === 'save'}
                 disabled={edits.body.trim() === ''}
                 onPress={() => run('save')}
-                style={styles.wide}
+                style={wide}
               />
               <Button
                 compact
@@ -152,7 +164,7 @@ function Draft({ draft: read, reload }: { draft: CardDraft; reload: () => void }
                   setEditing(false)
                   form.clear()
                 }}
-                style={styles.narrow}
+                style={narrow}
               />
             </>
           ) : (
@@ -167,7 +179,7 @@ function Draft({ draft: read, reload }: { draft: CardDraft; reload: () => void }
                     loading={running === 'approve'}
                     disabled={form.isSending}
                     onPress={askToSend}
-                    style={styles.wide}
+                    style={wide}
                   />
                   <Button
                     compact
@@ -175,7 +187,7 @@ function Draft({ draft: read, reload }: { draft: CardDraft; reload: () => void }
                     label="Edit"
                     disabled={form.isSending}
                     onPress={() => setEditing(true)}
-                    style={styles.narrow}
+                    style={narrow}
                   />
                 </>
               )}
@@ -187,7 +199,7 @@ function Draft({ draft: read, reload }: { draft: CardDraft; reload: () => void }
                 loading={running === 'discard'}
                 disabled={form.isSending}
                 onPress={() => run('discard')}
-                style={styles.narrow}
+                style={narrow}
               />
             </>
           )}
@@ -201,7 +213,5 @@ const styles = StyleSheet.create({
   message: { gap: 4, paddingLeft: 12, borderLeftWidth: 2, borderLeftColor: colors.border },
   subject: { ...type.body, fontFamily: fonts.sansSemi, color: colors.textPrimary },
   bodyInput: { minHeight: 110 },
-  actions: { flexDirection: 'row', gap: 8, marginTop: 4 },
-  wide: { flex: 1.6, paddingHorizontal: 8 },
-  narrow: { flex: 1, paddingHorizontal: 8 },
+  actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginTop: 4 },
 })
