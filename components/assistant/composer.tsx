@@ -96,9 +96,11 @@ function ModePicker({ chat }: { chat: Chat['talk'] }) {
 }
 
 const styles = StyleSheet.create({
-  place: { gap: 6, paddingHorizontal: 12, paddingTop: 8 },
+  // In a low window the text scrolls, so that the buttons stay above the keyboard.
+  place: { flexShrink: 1, gap: 6, paddingHorizontal: 12, paddingTop: 8 },
   ready: { ...type.eyebrow, paddingHorizontal: 8, color: colors.accent },
   frame: {
+    flexShrink: 1,
     gap: 4,
     padding: 8,
     backgroundColor: glass.composer.colors[1],
@@ -107,6 +109,7 @@ const styles = StyleSheet.create({
     borderRadius: radius.pill,
   },
   input: {
+    flexShrink: 1,
     minHeight: 44,
     maxHeight: 160,
     paddingHorizontal: 10,
