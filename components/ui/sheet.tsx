@@ -12,7 +12,7 @@ import {
   View,
 } from 'react-native'
 import { onBackButton } from '@/client/platform/back-button'
-import { AboveKeyboard, useBottomBar } from './above-keyboard'
+import { AboveKeyboard, useBottomBar, useFreeHeight } from './above-keyboard'
 import { Button, type ButtonProps, IconButton } from './controls'
 import { Notice } from './states'
 import { useTextScale } from './text-scale'
@@ -46,8 +46,8 @@ export function SheetButton({ wide = false, ...button }: Omit<ButtonProps, 'styl
 
 const SLIDE_MS = 220
 /**
- * The share of the screen's height that the title may take, and a fault. With large text a long one scrolls, and leaves
- * room for the form.
+ * The share of the height above the keyboard that the title may take, and a fault. With large text a long one scrolls,
+ * and leaves room for the form and its buttons.
  */
 const MOST_WORDS = 0.25
 
@@ -57,9 +57,10 @@ function OpenSheet({ title, subtitle, onClose, children, fault, footer }: Omit<S
   useBackButton(onClose)
   const shown = useSlide()
   const { height } = useWindowDimensions()
+  const mostWords = useFreeHeight() * MOST_WORDS
   const bottom = useBottomBar()
   const notice = fault ? (
-    <ScrollView key={fault} style={[styles.fault, { maxHeight: height * MOST_WORDS }]}>
+    <ScrollView key={fault} style={[styles.fault, { maxHeight: mostWords }]}>
       <Notice tone="red">{fault}</Notice>
     </ScrollView>
   ) : null
@@ -84,7 +85,7 @@ function OpenSheet({ title, subtitle, onClose, children, fault, footer }: Omit<S
         >
           <View style={styles.handle} />
           <View style={styles.head}>
-            <ScrollView key={title} style={{ maxHeight: height * MOST_WORDS }}>
+            <ScrollView key={title} style={{ maxHeight: mostWords }}>
               <Text role="heading" style={type.headline}>
                 {title}
               </Text>
