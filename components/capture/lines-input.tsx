@@ -11,7 +11,7 @@ export function LinesInput(props: EntryInputProps) {
   const { field, value, read, disabled, onChange } = props
   const rows: EntryRow[] = Array.isArray(value) ? value : []
   const columns = field.columns ?? []
-  const figureWidth = `${Math.min(31 * useTextScale(), 100)}%` as const
+  const figureWidth = `${Math.min(31 * Math.max(1, useTextScale()), 100)}%` as const
   const setCell = (index: number, key: string, cell: EntryValue) =>
     onChange(rows.map((row, at) => (at === index ? { ...row, [key]: cell } : row)))
   const emptyRow = (): EntryRow => Object.fromEntries(columns.map((column) => [column.key, null]))
