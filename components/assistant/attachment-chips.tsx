@@ -43,7 +43,7 @@ export const AttachmentChips = ({ files, onRemove }: AttachmentChipsProps) => (
 )
 
 const styles = StyleSheet.create({
-  place: { flexGrow: 0 },
+  place: { flexGrow: 0, flexShrink: 0 },
   chips: { gap: 8, paddingVertical: 4 },
   chip: {
     flexDirection: 'row',
