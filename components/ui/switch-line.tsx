@@ -25,6 +25,8 @@ export const SwitchLine = ({ label, value, disabled = false, onChange, children,
       onValueChange={onChange}
       trackColor={{ false: colors.bgActive, true: colors.accent600 }}
       thumbColor={colors.cream}
+      // Else it stands at the top of its line on an iPhone.
+      style={styles.switch}
     />
   </Press>
 )
@@ -32,4 +34,5 @@ export const SwitchLine = ({ label, value, disabled = false, onChange, children,
 const styles = StyleSheet.create({
   line: { flexDirection: 'row', alignItems: 'center', gap: 12, minHeight: 44 },
   words: { flex: 1 },
+  switch: { alignSelf: 'center' },
 })
