@@ -90,7 +90,8 @@ function DialogCard({ dialog, settle }: { dialog: Dialog; settle: (answer: Dialo
       <ScrollView
         // Else the first tap on an answer would only put the keyboard away.
         keyboardShouldPersistTaps="handled"
-        style={styles.choices}
+        // Above the keyboard a phone may have no room for the message. If the answers could shrink too, nothing would.
+        style={[styles.choices, asked && { flexShrink: 0 }]}
         contentContainerStyle={sideBySide ? styles.row : styles.column}
       >
         {sideBySide && cancel !== undefined && (
