@@ -154,7 +154,11 @@ function Screens({ signedIn }: { signedIn: boolean }) {
         />
       </ThemeProvider>
       {signedIn === isSignInRoute(first) && (
-        <SendTo key={String(signedIn)} href={signedIn ? '/(tabs)/home' : '/(auth)/login'} />
+        <SendTo
+          key={String(signedIn)}
+          href={signedIn ? '/(tabs)/home' : '/(auth)/login'}
+          isPlaceKnown={first !== undefined}
+        />
       )}
       {signedIn && <TwoStepPromptHost />}
       {signedIn && <AiConsentHost />}
@@ -162,15 +166,23 @@ function Screens({ signedIn }: { signedIn: boolean }) {
   )
 }
 
+interface SendToProps {
+  href: '/(tabs)/home' | '/(auth)/login'
+  /** Whether it is known where in the app the person is. */
+  isPlaceKnown: boolean
+}
+
 /** Moves the person on, and leaves no screens in the history that a back button would open. */
-function SendTo({ href }: { href: '/(tabs)/home' | '/(auth)/login' }) {
+function SendTo({ href, isPlaceKnown }: SendToProps) {
   useEffect(() => {
-    // When a link starts the app on a phone, its address is known only after the first drawing. It may need no move.
-    const timer = setTimeout(() => {
+    const move = () => {
       if (router.canDismiss()) router.dismissAll()
       router.replace(href)
-    })
+    }
+    if (isPlaceKnown) return move()
+    // When a link starts the app on a phone, its address is known only after the first drawing. It may need no move.
+    const timer = setTimeout(move)
     return () => clearTimeout(timer)
-  }, [href])
+  }, [href, isPlaceKnown])
   return null
 }
