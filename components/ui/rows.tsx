@@ -161,7 +161,7 @@ interface KeyValueProps {
 const SHORT_VALUE = 12
 const isShort = (value: ReactNode) => typeof value !== 'object' && String(value).length <= SHORT_VALUE
 /** A label that stays whole beside a longer value: phones would break it within its word. */
-const SHORT_LABEL = /^[^ ]{1,9}$/
+export const SHORT_LABEL = /^[^ ]{1,9}$/
 
 export const KeyValue = ({ label = '', value, accent = false, strong = false }: KeyValueProps) => (
   <View style={styles.keyValue}>
