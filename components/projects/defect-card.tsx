@@ -1,3 +1,4 @@
+import { memo } from 'react'
 import { StyleSheet, Text, View } from 'react-native'
 import type { Defect } from '@/client/defects-api'
 import { Thumbnails } from '@/components/forms/thumbnails'
@@ -12,11 +13,11 @@ interface DefectCardProps {
   defect: Defect
   mayEdit: boolean
   busy: boolean
-  onAdvance: () => void
-  onPhoto: () => void
+  onAdvance: (defect: Defect) => void
+  onPhoto: (defect: Defect) => void
 }
 
-export function DefectCard({ defect, mayEdit, busy, onAdvance, onPhoto }: DefectCardProps) {
+export const DefectCard = memo(({ defect, mayEdit, busy, onAdvance, onPhoto }: DefectCardProps) => {
   const { status, severity, photo_set: taken } = defect
   const due = dueLine(defect)
   const textScale = useTextScale()
@@ -50,7 +51,7 @@ export function DefectCard({ defect, mayEdit, busy, onAdvance, onPhoto }: Defect
               icon="camera-outline"
               label="Photo"
               disabled={busy}
-              onPress={onPhoto}
+              onPress={() => onPhoto(defect)}
               style={styles.action}
             />
             {next && (
@@ -60,7 +61,7 @@ export function DefectCard({ defect, mayEdit, busy, onAdvance, onPhoto }: Defect
                 label={`Mark ${DEFECT_STATUS_LABEL[next].toLowerCase()}`}
                 loading={busy}
                 ignoreTapAfterMove
-                onPress={onAdvance}
+                onPress={() => onAdvance(defect)}
                 style={[styles.action, styles.wide]}
               />
             )}
@@ -69,7 +70,7 @@ export function DefectCard({ defect, mayEdit, busy, onAdvance, onPhoto }: Defect
       </Card>
     </View>
   )
-}
+})
 
 const styles = StyleSheet.create({
   card: { gap: 12 },
