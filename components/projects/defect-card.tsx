@@ -13,6 +13,8 @@ interface DefectCardProps {
   defect: Defect
   mayEdit: boolean
   busy: boolean
+  /** Draws the card again on another day: it says how late the mending is. */
+  today: string
   onAdvance: (defect: Defect) => void
   onPhoto: (defect: Defect) => void
 }

@@ -30,6 +30,7 @@ import { isMissing, useLoad } from '@/components/ui/use-load'
 import { useParams } from '@/components/ui/use-params'
 import { useRights } from '@/components/ui/withheld'
 import { DEFECT_NEXT } from '@/domain/projects/defect-statuses'
+import { localDay } from '@/domain/shared/days'
 
 const EMPTY = { ...EMPTY_DEFECT, photos: [] as readonly PhotoFile[] }
 const NEW = 'new'
@@ -127,6 +128,7 @@ export default function DefectsScreen() {
                     defect={item}
                     mayEdit={mayEdit}
                     busy={busy.has(item.id)}
+                    today={localDay()}
                     onAdvance={advance}
                     onPhoto={addPhoto}
                   />
