@@ -42,7 +42,8 @@ export function LabelScanner(props: LabelScannerProps) {
   useEffect(() => {
     let asleepSince: number | null = null
     return onFrontChange((inFront) => {
-      if (inFront && asleepSince !== null) memory.wake(asleepSince, Date.now(), repeatMs)
+      // `keep` makes up for a sleep during a recording.
+      if (inFront && asleepSince !== null && !isRecording.current) memory.wake(asleepSince, Date.now(), repeatMs)
       asleepSince = inFront ? null : (asleepSince ?? Date.now())
     })
   }, [memory, repeatMs])
