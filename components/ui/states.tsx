@@ -28,7 +28,7 @@ interface NoticeProps {
   icon?: IconName
 }
 
-/** A message in the flow of the screen; a red one interrupts the screen reader. */
+/** A message in the flow of the screen; a red one interrupts the screen reader, but not an iPhone's. */
 export function Notice({ children, tone = 'neutral', icon }: NoticeProps) {
   // The icon stays level with the first line, however large the phone sets it.
   const firstLine = textStyles.bodySmall.lineHeight * useTextScale()
