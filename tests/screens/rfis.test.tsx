@@ -144,6 +144,7 @@ test('an answer is to the question that was read', async () => {
   await screen.findByText('Must it be 360 deep?')
   write('In their words', 'No, 240 will do')
   press('Save the answer')
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Save the answer' })).toBeNull())
   await screen.findByText('No, 240 will do')
   const { data } = await firm.admin.from('rfi_responses').select('response')
   expect(data).toEqual([{ response: 'No, 240 will do' }])
