@@ -13,6 +13,8 @@ export const programmeApi = {
       )
       .eq('project_id', projectId)
       .order('start_date', { ascending: true, nullsFirst: false })
+      .order('sort_order')
+      .order('id')
       .limit(MOST_TASKS)
     if (error) throw new Error(error.message)
     return glance(data ?? [])
