@@ -16,6 +16,7 @@ export const notificationsApi = {
       .select('id, type, category, severity, title, body, link, thread_id, read_at, created_at')
     const { data, error } = await (unreadOnly ? read.is('read_at', null) : read)
       .order('created_at', { ascending: false })
+      .order('id')
       .limit(limit)
     if (error) throw new Error(error.message)
     return data
