@@ -201,20 +201,6 @@ describe('web and api', () => {
     expect([thrown, errorMessage(thrown)]).toEqual([refused, NO_CONNECTION])
   })
 
-  test('an answer that broke off fails soon, though an iPhone never gives its text', async () => {
-    const remove = vi.fn()
-    const addListener = (_: string, tell: () => void) => {
-      setTimeout(tell, 1_000)
-      return { remove }
-    }
-    answerWith(() => Object.assign(json({}), { addListener, text: () => new Promise(() => undefined) }))
-    const failure = web('/x').catch(errorMessage)
-    await vi.advanceTimersByTimeAsync(6_000)
-    expect([await Promise.race([failure, 'still waiting']), remove.mock.calls.length]).toEqual([NO_CONNECTION, 1])
-    answerWith(() => Object.assign(json({ id: 'a' }), { addListener }))
-    expect(await web('/x')).toEqual({ id: 'a' })
-  })
-
   test('rows that broke off are no rows, though Android gives what has come of them', async () => {
     const read = async (text: string) => {
       answerWith(() => new Response(text, { headers: { 'Content-Type': 'application/json; charset=utf-8' } }))
