@@ -1,5 +1,5 @@
 import { StyleSheet, Text, View } from 'react-native'
-import type { ContactCompany } from '@/client/contacts-api'
+import { type ContactCompany, nameIfAny } from '@/client/contacts-api'
 import { mainPerson, rolesText } from '@/components/contacts/directory-model'
 import { call } from '@/components/contacts/reach'
 import { RoundButton } from '@/components/contacts/round-button'
@@ -12,6 +12,7 @@ import { initials } from '@/domain/shared/contact-words'
 
 export function CompanyRow({ company, onPress }: { company: ContactCompany; onPress: () => void }) {
   const person = mainPerson(company)
+  const personName = nameIfAny(person)
   const phone = person?.phone || company.phone
   const lines = Math.ceil(useTextScale())
   return (
@@ -32,13 +33,13 @@ export function CompanyRow({ company, onPress }: { company: ContactCompany; onPr
             {company.name}
           </Text>
           <Text numberOfLines={lines} style={type.caption}>
-            {[rolesText(company.roles, ', '), company.trade, person?.name].filter(Boolean).join(' · ')}
+            {[rolesText(company.roles, ', '), company.trade, personName].filter(Boolean).join(' · ')}
           </Text>
         </View>
       </Press>
       {phone ? (
         <View style={styles.call}>
-          <RoundButton green icon="call" label={`Call ${person?.name ?? company.name}`} onPress={() => call(phone)} />
+          <RoundButton green icon="call" label={`Call ${personName ?? company.name}`} onPress={() => call(phone)} />
         </View>
       ) : null}
     </View>

@@ -1,7 +1,7 @@
 import { router } from 'expo-router'
 import { StyleSheet, Text, View } from 'react-native'
 import { type CardPerson, cardCompany, cardPerson } from '@/client/card-loaders'
-import type { ContactCompany } from '@/client/contacts-api'
+import { type ContactCompany, nameIfAny } from '@/client/contacts-api'
 import { Avatar, LiveCard, ReachOut, Shell } from '@/components/assistant/cards/card-parts'
 import { useTextScale } from '@/components/ui/text-scale'
 import { type } from '@/components/ui/theme'
@@ -42,7 +42,7 @@ function Company({ company: { id, name, roles, trade, people, ...own } }: { comp
       onPress={() => openCompany(id)}
       foot={<ReachOut name={name} phone={main?.phone || own.phone} email={main?.email || own.email} />}
     >
-      <Who name={name} line={[...words, trade, main?.name].filter(Boolean).join(' · ')} />
+      <Who name={name} line={[...words, trade, nameIfAny(main)].filter(Boolean).join(' · ')} />
     </Shell>
   )
 }
