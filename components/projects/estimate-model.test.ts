@@ -45,6 +45,8 @@ test('an estimate at cost makes no profit, and no loss of a part of a cent', () 
   // It loses $0.30 of $1,000.
   const slab = ledgerOf([line({ total: 1000 })], [{ name: 'Slab', section_number: '1', margin_pct: -0.03 } as never])
   expect(sellFacts(slab, false)).toBe('10.0% margin · 0.0% blended · $10/m² · $0 gross profit')
+  const halves = ledgerOf([line({ total: 20 })], [{ name: 'Slab', section_number: '1', margin_pct: -12.5 } as never])
+  expect(sellFacts(halves, false)).toContain('−$3 gross profit') // it is −$2.50
 })
 
 test('how sure the estimate is', () => {
